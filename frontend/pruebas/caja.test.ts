@@ -89,6 +89,26 @@ test('a cashier keeps a shift by keyboard and counts it blind, and only the owne
   ]);
 });
 
+test('a count whose answer is lost closes its own shift, and not the next one', async () => {
+  const comercio = await kiosco();
+  const { dueno, vender } = comercio;
+  await vender(dueno, 1);
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
+  const dialogo = pagina.getByRole('dialog').last();
+  await dice(pagina.getByRole('main')).toContain('$ 1.237,00');
+  await pulsar('F9');
+  await teclear('1237');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Coincide justo');
+  await pagina.route('**/api/caja/cerrar', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
+  await pulsar('Enter');
+  await dice(pagina.getByRole('main')).toContain('La caja está cerrada');
+  await vender(dueno, 1);
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Caja cerrada.*Coincide justo/s);
+  expect((await dueno.get('/caja')).cuerpo).toMatchObject({ actual: { id: 2, ventas: 1 }, anteriores: [{}] });
+});
+
 test('the owner finds a sale by its amount, reprints it, annuls it and takes that back later', async () => {
   const comercio = await kiosco();
   const { dueno, vender, stock } = comercio;

@@ -45,6 +45,24 @@ test('a mistyped opening is taken back while its shift is open', async () => {
   );
 });
 
+test('a count closes the shift that it was made for, and only with what its screen showed', async () => {
+  const { dueno, vender } = await kiosco();
+  const cerrar = async (datos: object) => (await dueno.post('/caja/cerrar', datos)).cuerpo;
+  vender(1);
+  const conteo = { cajaId: 1, contadoCentavos: 10_000, esperadoCentavos: 10_000 };
+  vender(1);
+  expect((await cerrar(conteo)).error.mensaje).toBe('En el cajón ahora debería haber $ 200,00.');
+  const recontado = { ...conteo, contadoCentavos: 20_000, esperadoCentavos: 20_000 };
+  const cerrada = await cerrar(recontado);
+  expect(cerrada).toMatchObject({ id: 1, diferenciaCentavos: 0 });
+
+  // The answer got lost, and the next customer's sale opened another shift.
+  vender(2);
+  expect(await cerrar(recontado)).toEqual(cerrada);
+  expect((await cerrar(conteo)).error.mensaje).toBe('Esa caja ya se cerró.');
+  expect(await actual(dueno)).toMatchObject({ id: 2, ventas: 1 });
+});
+
 test('a shift opens with the first sale, adds up its money and is counted once', async () => {
   const { db, dueno, vender } = await kiosco();
   guardarAjuste(db, 'medios_pago', [{ id: 'debito', recargo: 10, activo: true }]);

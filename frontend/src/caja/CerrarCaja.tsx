@@ -95,11 +95,17 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
   const aCiegas = useACiegas();
   const { billetes, contadoCentavos, ...resto } = f.datos;
   const { contadoUsdCentavos: dolares, dejadoCentavos: dejado } = resto;
+  const mostrado = {
+    esperadoCentavos: caja.efectivoEsperadoCentavos,
+    esperadoUsdCentavos: caja.dolares?.esperadoCentavos,
+  };
   const cerrar = useAccion(
     (api) =>
       api.post<ResumenCaja>(caja.puestoQuitado ? `/caja/${caja.id}/cerrar` : '/caja/cerrar', {
         ...resto,
         ...(porBilletes ? { billetes } : { contadoCentavos }),
+        ...(!aCiegas && mostrado),
+        cajaId: caja.id,
       }),
     { enFormulario: true, alTerminar },
   );

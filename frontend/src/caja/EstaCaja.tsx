@@ -28,7 +28,7 @@ import { Movimiento } from './Movimiento.tsx';
 import { useMotivoParaNoCerrar } from './puedeCerrar.ts';
 import { Turno } from './Turno.tsx';
 
-type Tarea = 'abrir' | 'entra' | 'sale' | 'cerrar';
+type Tarea = 'abrir' | 'entra' | 'sale' | { cerrar: ResumenCaja };
 
 /** The till of this PC. */
 export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
@@ -46,7 +46,7 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
     <Pagina
       titulo="Caja"
       subtitulo={actual && juntar(actual.puesto, `Abrió ${actual.usuarioApertura}`, cuando(actual.abierta))}
-      acciones={<Acciones empezar={empezar} abierta={Boolean(actual)} seCierra={!motivo} />}
+      acciones={<Acciones empezar={empezar} abierta={actual} seCierra={!motivo} />}
     >
       <Cargado consulta={consulta}>
         {(estado) =>
@@ -80,9 +80,10 @@ export function EstaCaja({ verVenta }: { verVenta?(ventaId: number): void }) {
           alCerrar={dejar}
         />
       )}
-      {tarea === 'cerrar' && actual && (
+      {typeof tarea === 'object' && tarea && (
         <CerrarCaja
-          caja={actual}
+          // Without an answer it may be closed already, and the one that is open by now was never counted.
+          caja={actual?.id === tarea.cerrar.id ? actual : tarea.cerrar}
           alCerrar={dejar}
           alTerminar={(cerrada) =>
             // At once: what is on show is about to be read again, and a closed shift isn't theirs to read.
@@ -103,7 +104,12 @@ interface ConTareas {
   empezar?(tarea: Tarea): void;
 }
 
-function Acciones({ empezar, abierta, seCierra }: ConTareas & { abierta: boolean; seCierra: boolean }) {
+interface PropsAcciones extends ConTareas {
+  abierta: ResumenCaja | null | undefined;
+  seCierra: boolean;
+}
+
+function Acciones({ empezar, abierta, seCierra }: PropsAcciones) {
   const { puede } = useSesion();
   const [, ir] = useLocation();
   const cajon = useAccion(
@@ -137,7 +143,7 @@ function Acciones({ empezar, abierta, seCierra }: ConTareas & { abierta: boolean
         </Boton>
       )}
       {empezar && abierta && (
-        <Boton variant="filled" tecla="F9" disabled={!seCierra} onClick={() => empezar('cerrar')}>
+        <Boton variant="filled" tecla="F9" disabled={!seCierra} onClick={() => empezar({ cerrar: abierta })}>
           Cerrar la caja
         </Boton>
       )}

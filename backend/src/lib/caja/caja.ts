@@ -7,8 +7,10 @@ import { type Actividad, type Deshacedor, registrar } from '../nucleo/auditoria.
 import {
   type Campos,
   campos,
+  controlarMostrado,
   estaVacio,
   idDe,
+  idOpcional,
   leerImporte,
   loEscrito,
   notaOpcional,
@@ -241,12 +243,15 @@ export function anotarCajonAbierto(db: Base, autorId: number): void {
 }
 
 /**
- * `datos` is {billetes or contadoCentavos, contadoUsdCentavos, dejadoCentavos, notas}. What should be in the drawer
- * is written down with what was counted, and stays.
+ * `datos` is {billetes or contadoCentavos, contadoUsdCentavos, dejadoCentavos, notas}, with {cajaId, esperadoCentavos,
+ * esperadoUsdCentavos} as the screen showed them. What should be in the drawer is written down with what was counted,
+ * and stays.
  */
 export function cerrarCaja(db: Base, datos: Campos, autorId: number, puesto = puestoActual()): ResumenCaja {
   return transaccion(db, () => {
     const abierta = cajaAbierta(db, puesto);
+    const contada = idOpcional(datos.cajaId);
+    if (contada !== null && contada !== abierta?.id) return yaCerrada(db, contada, datos, autorId);
     if (!abierta) throw new ErrorUsuario('No hay ninguna caja abierta.');
     const { contado, detalle } = leerConteo(datos);
     const contadoUsd = importeOpcional(datos.contadoUsdCentavos, 'los dólares que contaste');
@@ -259,6 +264,18 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number, puesto = pu
     }
 
     const { efectivoEsperadoCentavos, dolares } = resumenCaja(db, abierta.id);
+    const esperadoUsd = dolares?.esperadoCentavos ?? 0;
+    const deberiaHaber = (plata: string) => `En el cajón ahora debería haber ${plata}.`;
+    controlarMostrado(
+      datos.esperadoCentavos,
+      efectivoEsperadoCentavos,
+      deberiaHaber(formatearImporte(efectivoEsperadoCentavos)),
+    );
+    controlarMostrado(
+      datos.esperadoUsdCentavos,
+      esperadoUsd,
+      deberiaHaber(formatearMoneda(esperadoUsd, 'USD')),
+    );
     const hayDolares = dolares !== undefined || contadoUsd !== null;
     ejecutar(
       db,
@@ -268,7 +285,7 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number, puesto = pu
               detalle_conteo = ${detalle && JSON.stringify(detalle)}, notas = ${notaOpcional(datos.notas, 300)},
               dejado_centavos = ${dejado},
               contado_usd_centavos = ${hayDolares ? (contadoUsd ?? 0) : null},
-              esperado_usd_centavos = ${hayDolares ? (dolares?.esperadoCentavos ?? 0) : null}
+              esperado_usd_centavos = ${hayDolares ? esperadoUsd : null}
           WHERE id = ${abierta.id}`,
     );
     const cerrada = resumenCaja(db, abierta.id);
@@ -281,6 +298,18 @@ export function cerrarCaja(db: Base, datos: Campos, autorId: number, puesto = pu
     });
     return cerrada;
   });
+}
+
+/** Whoever got no answer sends the same count again, and by now the next shift may be open. */
+function yaCerrada(db: Base, id: number, datos: Campos, autorId: number): ResumenCaja {
+  const { contado } = leerConteo(datos);
+  const esSuCierre = dato(
+    db,
+    sql`SELECT 1 FROM cajas
+        WHERE id = ${id} AND cerrada IS NOT NULL AND contado_centavos = ${contado} AND usuario_cierre = ${autorId}`,
+  );
+  if (esSuCierre) return resumenCaja(db, id);
+  throw new ErrorUsuario('Esa caja ya se cerró.', 'Está entre los últimos cierres.');
 }
 
 /** Of a register that was removed with its shift open: the cash in its drawer still has to be counted. */

@@ -103,6 +103,18 @@ export function leerDiferencia(valor: unknown, maximo: number, ...rechazo: Recha
   return controlar(enteroDe(valor) || Number.NaN, [-maximo, maximo], rechazo);
 }
 
+/**
+ * People decide on the amount that they see, and somebody else may have changed it since. `mostrado` is what the screen
+ * said, if it says that at all; `ahora` tells what it is by now.
+ */
+export function controlarMostrado(mostrado: unknown, actual: number, ahora: string): void {
+  if (estaVacio(mostrado) || centavosDe(mostrado) === actual) return;
+  throw new ErrorUsuario(
+    ahora,
+    'Cambió mientras lo mirabas, y no se guardó nada: revisalo y probá de nuevo.',
+  );
+}
+
 /** How much of an article, in its unit: to 3 decimals. */
 export function leerCantidad(valor: unknown, limites: Limites, ...rechazo: Rechazo): number {
   return controlar(cantidadDe(valor), limites, rechazo);

@@ -190,3 +190,36 @@ test('a pick-up that is annulled after the rest was cancelled leaves a deposit t
   deshacer(db, cambioId, AUTOR);
   expect(senaDisponible(db, id)).toBe(2000);
 });
+
+test('what a layaway gives back is what its screen showed, and what was paid twice is given back too', () => {
+  const db = baseConDueno();
+  const varianteId = unica(producto(db, 'Campera', { precioCentavos: 6000, stockInicial: 9 }));
+  const reservar = () => {
+    const items = [{ varianteId, cantidad: 1 }];
+    return crearSena(db, TODAS, { cliente: 'Ana Paz', items, medio: 'efectivo', senaCentavos: 2000 }, AUTOR)
+      .sena;
+  };
+  const pagar = (id: number, importeCentavos: number) =>
+    pagarSena(db, TODAS, id, { medio: 'efectivo', importeCentavos }, AUTOR);
+
+  const { id, pagadoCentavos: senaCentavos } = reservar();
+  pagar(id, 1000);
+  const cancelar = (datos: object) => cancelarSena(db, TODAS, id, { devolver: true, ...datos }, AUTOR);
+  expect(() => cancelar({ senaCentavos })).toThrow('La seña ahora es de $ 30,00.');
+  expect(obtenerSena(db, id).estado).toBe('apartada');
+  expect(cancelar({ senaCentavos: 3000 }).sena.pagos.at(-1)?.importeCentavos).toBe(-3000);
+
+  const otra = reservar();
+  pagar(otra.id, 4000);
+  vender(db, {
+    items: [{ varianteId, cantidad: 1, senaItemId: otra.items[0]?.id }],
+    pagos: [
+      { medio: 'sena', refId: otra.id, importeCentavos: 2000 },
+      { medio: 'efectivo', importeCentavos: 4000 },
+    ],
+  });
+  expect(obtenerSena(db, otra.id)).toMatchObject({ estado: 'retirada', sobraCentavos: 4000 });
+  expect(() => devolverSena(db, TODAS, otra.id, { sobraCentavos: 1 }, AUTOR)).toThrow('ahora quedan $ 40,00');
+  devolverSena(db, TODAS, otra.id, { medio: 'efectivo', sobraCentavos: 4000 }, AUTOR);
+  expect(obtenerSena(db, otra.id).sobraCentavos).toBe(0);
+});

@@ -24,6 +24,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
+  controlarMostrado,
   estaVacio,
   idDe,
   leerEntero,
@@ -81,7 +82,10 @@ export interface Sena {
   totalCentavos: number;
   pagadoCentavos: number;
   faltaCentavos: number;
-  /** Of a cancelled one: what the shop still has of the deposit, also since a pick-up was annulled. */
+  /**
+   * Of a closed one: what the shop still has of the deposit. It was cancelled, its pick-up was annulled since, or
+   * somebody paid at another till what the sale charged too.
+   */
   sobraCentavos: number;
 }
 
@@ -183,7 +187,10 @@ export function extenderSena(db: Base, id: number, cuanto: unknown, autorId: num
   });
 }
 
-/** `datos` is {devolver, medio}: whether the customer gets back what is left of the deposit, and how. */
+/**
+ * `datos` is {devolver, medio, senaCentavos}: whether the customer gets back what is left of the deposit, how, and how
+ * much the screen said that it is.
+ */
 export function cancelarSena(
   db: Base,
   funciones: ReadonlySet<Funcion>,
@@ -191,8 +198,8 @@ export function cancelarSena(
   datos: Campos,
   autorId: number,
 ): CambioSena {
-  const { cliente } = senaAbierta(db, id);
-  const queda = Math.max(0, senaDisponible(db, id));
+  const { cliente, pagadoCentavos: queda } = senaAbierta(db, id);
+  controlarMostrado(datos.senaCentavos, queda, `La seña ahora es de ${formatearImporte(queda)}.`);
   const devolucion =
     datos.devolver === true && queda > 0
       ? validarCobro(db, funciones, estaVacio(datos.medio) ? 'efectivo' : datos.medio, queda)
@@ -229,7 +236,7 @@ export function cancelarSena(
   });
 }
 
-/** What was left of a deposit when its layaway was cancelled, or since. `datos` is {medio}. */
+/** What the shop still owes of a closed layaway's deposit. `datos` is {medio, sobraCentavos}, the latter as it was shown. */
 export function devolverSena(
   db: Base,
   funciones: ReadonlySet<Funcion>,
@@ -239,6 +246,8 @@ export function devolverSena(
 ): CambioSena {
   const { cliente, sobraCentavos } = obtenerSena(db, id);
   if (sobraCentavos === 0) throw new ErrorUsuario('De esa seña no queda nada para devolver.');
+  const queda = `De esa seña ahora quedan ${formatearImporte(sobraCentavos)}.`;
+  controlarMostrado(datos.sobraCentavos, sobraCentavos, queda);
   const { medio, importe } = validarCobro(db, funciones, datos.medio, sobraCentavos);
   return transaccion(db, () => {
     const concepto = `Devolución de la seña de ${cliente}`;
@@ -515,16 +524,17 @@ function leerSenas(db: Base, cuales: Sql): Sena[] {
 
 function conTotales({ total, pagado, usado, ...sena }: SenaLeida): Sena {
   const { estado, vence, items, retiradas } = sena;
-  const enParte = estado === 'apartada' && retiradas.length > 0;
-  const totalCentavos = enParte ? valor(items) : total;
-  const pagadoCentavos = enParte ? pagado - usado : pagado;
+  const abierta = estado === 'apartada';
+  const queda = Math.max(0, pagado - usado);
+  const totalCentavos = abierta && retiradas.length > 0 ? valor(items) : total;
+  const pagadoCentavos = abierta ? queda : pagado;
   return {
     ...sena,
     vencida: estado === 'apartada' && vence < dentroDe(0),
     totalCentavos,
     pagadoCentavos,
     faltaCentavos: Math.max(0, totalCentavos - pagadoCentavos),
-    sobraCentavos: estado === 'cancelada' ? Math.max(0, pagado - usado) : 0,
+    sobraCentavos: abierta ? 0 : queda,
   };
 }
 

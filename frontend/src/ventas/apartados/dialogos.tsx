@@ -35,9 +35,10 @@ export function Extender({ sena, alCerrar }: Props) {
 }
 
 export function DevolverSena({ sena, alCerrar }: Props) {
-  const plata = formatearDinero(sena.sobraCentavos);
+  const { sobraCentavos } = sena;
+  const plata = formatearDinero(sobraCentavos);
   const [medio, setMedio] = useState<MedioCobro>('efectivo');
-  const devolver = useAccion((api) => api.post(`/senas/${sena.id}/devolver`, { medio }), {
+  const devolver = useAccion((api) => api.post(`/senas/${sena.id}/devolver`, { medio, sobraCentavos }), {
     aviso: `Devolvele ${plata} a ${sena.cliente}`,
     deshacer: true,
     enFormulario: true,
@@ -65,7 +66,8 @@ export function Cancelar({ sena, alCerrar }: Props) {
   const plata = formatearDinero(pagadoCentavos);
   const [devolver, setDevolver] = useState(haySena);
   const [medio, setMedio] = useState<MedioCobro>('efectivo');
-  const cancelar = useAccion((api) => api.post(`/senas/${id}/cancelar`, { devolver, medio }), {
+  const datos = { devolver, medio, senaCentavos: pagadoCentavos };
+  const cancelar = useAccion((api) => api.post(`/senas/${id}/cancelar`, datos), {
     aviso: devolver ? `Reserva cancelada: devolvele ${plata}` : 'Reserva cancelada',
     deshacer: true,
     enFormulario: true,
