@@ -1,5 +1,5 @@
 import type { Base } from '../../../db/conexion.ts';
-import { alfabetico, columna, filas, type Sql, sql } from '../../../db/sql.ts';
+import { alfabetico, filas, type Sql, sql } from '../../../db/sql.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 
 /** Articles that are sold inside others: in a pack, in a kit or loose. Their stock moves with every such sale. */
@@ -35,14 +35,19 @@ export function controlarLoDeAdentro(db: Base, productoId: number, activo: boole
     if (enUso.length === 0) return;
     throw new ErrorUsuario(`Todavía se usa en ${nombrar(enUso)}.`, 'Sacalo de ahí, o borrá eso primero.');
   }
-  const borrados = columna<string>(
-    db,
-    sql`SELECT DISTINCT p.nombre FROM ${ADENTRO} suyo JOIN variantes v ON v.id = suyo.variante_id
-        JOIN productos p ON p.id = v.producto_id AND p.activo = 0 WHERE suyo.id = ${productoId}`,
-  );
+  const borrados = borradosAdentro(db, productoId).map((p) => p.nombre);
   if (borrados.length > 0) {
     throw new ErrorUsuario(`Se vende con ${nombrar(borrados)}, que está borrado.`, 'Recuperá eso primero.');
   }
+}
+
+/** What has to come back before the product does. */
+export function borradosAdentro(db: Base, productoId: number): { id: number; nombre: string }[] {
+  return filas(
+    db,
+    sql`SELECT DISTINCT p.id, p.nombre FROM ${ADENTRO} suyo JOIN variantes v ON v.id = suyo.variante_id
+        JOIN productos p ON p.id = v.producto_id AND p.activo = 0 WHERE suyo.id = ${productoId}`,
+  );
 }
 
 const A_NOMBRAR = 5;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { columna, dato, sql } from '../../../db/sql.ts';
 import { crearDesdeCaja, type DatosDesdeCaja } from './desdeCaja.ts';
 import { cambiarActivo } from './guardar.ts';
@@ -67,6 +67,26 @@ test('a product that was switched off comes back at the price of today', () => {
     'Turrón: cambió precio de venta',
     'Recuperó Turrón',
   ]);
+});
+
+test('a pack that was switched off comes back with what is inside', () => {
+  const db = baseConDueno();
+  const lata = producto(db, 'Lata', { stockInicial: 12 });
+  const pack = producto(db, 'Pack x 6', { packVarianteId: unica(lata), packCantidad: 6 });
+  const caja = producto(db, 'Caja', {
+    packVarianteId: unica(pack),
+    packCantidad: 4,
+    codigos: [{ codigo: '500' }],
+  });
+  for (const { id } of [caja, pack, lata]) cambiarActivo(db, id, false, AUTOR);
+
+  expect(crearDesdeCaja(db, { codigo: '500', precioCentavos: 900 }, AUTOR, TODAS)).toMatchObject({
+    id: caja.id,
+    activo: true,
+  });
+  expect(
+    columna(db, sql`SELECT nombre FROM productos WHERE activo = 1 AND para_completar = 1 ORDER BY id`),
+  ).toEqual(['Lata', 'Pack x 6', 'Caja']);
 });
 
 test.each<[DatosDesdeCaja, string]>([

@@ -5,6 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
 import { leerEntero } from '../../nucleo/entrada.ts';
 import { ALFABETO_CODIGO, leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';
+import { borradosAdentro } from './adentro.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
 
@@ -75,7 +76,17 @@ function recuperar(
   autorId: number,
   funciones: Funciones,
 ): FichaProducto {
-  cambiarActivo(db, id, true, autorId);
+  volverATener(db, id, autorId);
   const cambios = nombre.length >= 2 ? { nombre, precioCentavos } : { precioCentavos };
   return modificarProducto(db, id, cambios, autorId, funciones);
+}
+
+/** With what it is sold with, such as the can inside a pack, which then waits to be looked over as well. */
+function volverATener(db: Base, id: number, autorId: number, porEl: readonly number[] = []): void {
+  // The catalogue doesn't keep anybody from putting a box into itself.
+  for (const adentro of borradosAdentro(db, id).filter((p) => !porEl.includes(p.id))) {
+    volverATener(db, adentro.id, autorId, [...porEl, id]);
+    ejecutar(db, sql`UPDATE productos SET para_completar = 1 WHERE id = ${adentro.id}`);
+  }
+  cambiarActivo(db, id, true, autorId);
 }
