@@ -1,7 +1,7 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearDia, redondear } from '#shared/formato.ts';
+import { formatearDia, normalizarBusqueda, redondear } from '#shared/formato.ts';
 import { afueraDe, loQueHay } from '#shared/recuentos.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
@@ -20,27 +20,36 @@ interface Props {
   alCerrar(): void;
 }
 
-const MOTIVOS = ['Lo conté', 'Entró mercadería', 'Rotura', 'Vencido', 'Faltante', 'Consumo propio'];
-
-/** What is typed is what there is, what came in or what went out. */
+/** What is typed is what there is, what came in or what went out: the reason says which. */
 const MODOS = {
   hay: {
     titulo: 'Contar',
+    motivos: ['Lo conté'],
     campo: 'Cuánto hay',
     queda: (sistema: number, contado: number, afuera: number) =>
-      loQueHay({ contado, sistema, movido: 0, afuera }),
+      loQueHay({ contado, sistema, movido: 0, dudoso: 0, afuera }),
   },
   suma: {
     titulo: 'Sumar',
+    motivos: ['Entró mercadería'],
     campo: 'Cuánto entra',
     queda: (stock: number, cantidad: number) => stock + cantidad,
   },
   resta: {
     titulo: 'Restar',
+    motivos: ['Rotura', 'Vencido', 'Faltante', 'Consumo propio'],
     campo: 'Cuánto sale',
     queda: (stock: number, cantidad: number) => stock - cantidad,
   },
 };
+
+/** Also where more is said of it: "Rotura de un estante". */
+function modoDe(motivo: string) {
+  const dicho = normalizarBusqueda(motivo);
+  return Object.values(MODOS).find(({ motivos }) =>
+    motivos.some((habitual) => dicho.startsWith(normalizarBusqueda(habitual))),
+  );
+}
 
 /** With a `motivo`, it starts as something that went out for that reason. */
 export function AjustarStock({
@@ -52,6 +61,14 @@ export function AjustarStock({
   const [modo, setModo] = useState(dado ? MODOS.resta : MODOS.hay);
   const [cantidad, setCantidad] = useState<number | null>(null);
   const [motivo, setMotivo] = useState(dado ?? '');
+  function elegirMotivo(nuevo: string): void {
+    setMotivo(nuevo);
+    setModo(modoDe(nuevo) ?? modo);
+  }
+  function elegirModo(nuevo: typeof modo): void {
+    setModo(nuevo);
+    if ((modoDe(motivo) ?? nuevo) !== nuevo) setMotivo('');
+  }
   const { nombre } = articuloDe(producto, variante);
   const enUnidad = (cuanto: number) => formatearCantidad(cuanto, producto.unidad);
   const rutaAfuera = `/productos/variantes/${variante.id}/afuera`;
@@ -82,6 +99,7 @@ export function AjustarStock({
     contado: cantidad,
     sistema: variante.stock,
     movido: 0,
+    dudoso: 0,
     afuera: cantidad === null ? 0 : afuera,
     unidad: producto.unidad,
   };
@@ -101,12 +119,12 @@ export function AjustarStock({
       subtitulo={nombre}
       ancho={31}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Ajustar', ...ajustar }}
+      enviar={{ texto: final === null ? 'Ajustar' : `Ajustar a ${enUnidad(final)}`, ...ajustar }}
     >
       <Filtros
         nombre="Cómo ajustar"
         valor={modo}
-        alCambiar={conFoco(setModo)}
+        alCambiar={conFoco(elegirModo)}
         opciones={Object.values(MODOS).map((valor) => ({ valor, titulo: valor.titulo }))}
       />
       <Columnas minimo={10}>
@@ -135,14 +153,16 @@ export function AjustarStock({
           label="Motivo"
           maxLength={120}
           value={motivo}
-          onChange={(evento) => setMotivo(evento.currentTarget.value)}
+          onChange={(evento) => elegirMotivo(evento.currentTarget.value)}
         />
       </Columnas>
       <Filtros
         nombre="Motivos habituales"
         valor={motivo}
-        alCambiar={conFoco(setMotivo)}
-        opciones={MOTIVOS.map((valor) => ({ valor, titulo: valor }))}
+        alCambiar={conFoco(elegirMotivo)}
+        opciones={Object.values(MODOS).flatMap(({ motivos }) =>
+          motivos.map((valor) => ({ valor, titulo: valor })),
+        )}
       />
     </Dialogo>
   );
