@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { producto, unica } from '#pruebas/catalogo.ts';
+import { causa, producto, unica } from '#pruebas/catalogo.ts';
 import { type Llamada, servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
-import { leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { leerStock, moverStock } from '#servidor/lib/catalogo/stock.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -57,16 +57,25 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   await dice(ultimo).toMatch(/^50\s+Caramelos/);
   expect(stocks()).toEqual([10, 2, 50, 4]);
 
-  await pulsar('F9', 'Space', 'Enter');
-  await pagina.getByText('Se corrigió el stock de 3 productos').waitFor();
+  // Delivered while this screen stood open: its figures know nothing of it.
+  const [, , caramelos = 0] = variantes;
+  moverStock(db, caramelos, 20, causa('compra'));
+  await pulsar('F9');
+  const duda = pagina.getByRole('radiogroup', { name: /Caramelos: contaste 50.*se anotó \+20/ });
+  await duda.getByLabel('Llegaron después').waitFor();
+  expect(await duda.getByLabel('Llegaron después').isChecked()).toBe(true);
+  await duda.getByLabel('Ya estaban cuando conté').focus();
+  await pulsar('Space', 'Tab', 'Space', 'Enter');
+  await pagina.getByText('Se corrigió el stock de 4 productos').waitFor();
   expect(stocks()).toEqual([8, 3, 50, 0]);
+  await dice(pagina.getByRole('row', { name: /Caramelos/ })).toContain('Faltaron 20');
   expect((await dueno.get('/recuentos/diferencias')).cuerpo).toMatchObject([
-    { faltantes: 6, sobrantes: 1, costoFaltantesCentavos: 400_000 },
+    { faltantes: 26, sobrantes: 1, costoFaltantesCentavos: 400_000 },
   ]);
 
   await pulsar('Control+z');
   await ultimo.waitFor();
-  expect(stocks()).toEqual([10, 2, 50, 4]);
+  expect(stocks()).toEqual([10, 2, 70, 4]);
 });
 
 test('a count on paper is typed back and read from its photo', async () => {

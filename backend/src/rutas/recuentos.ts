@@ -7,10 +7,10 @@ import {
   crearRecuento,
   descartarRecuento,
   detalleRecuento,
-  diferenciasPorMes,
   listarRecuentos,
   quitarContado,
 } from '../lib/catalogo/recuentos.ts';
+import { diferenciasPorMes } from '../lib/catalogo/recuentosCerrados.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';

@@ -65,6 +65,7 @@ import { m063 } from './m063-nombres.ts';
 import { m064 } from './m064-listas.ts';
 import { m065 } from './m065-preventistas.ts';
 import { m066 } from './m066-pagos-con.ts';
+import { m067 } from './m067-momento-del-stock.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -134,4 +135,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m064,
   m065,
   m066,
+  m067,
 ];

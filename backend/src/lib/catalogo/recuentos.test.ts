@@ -2,10 +2,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
+import { vender } from '#pruebas/ventas.ts';
+import { pareceQueYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
+import { anularVenta } from '../ventas/anular.ts';
 import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
 import {
   aplicarRecuento,
@@ -13,11 +16,11 @@ import {
   crearRecuento,
   descartarRecuento,
   detalleRecuento,
-  diferenciasPorMes,
   listarRecuentos,
   quitarContado,
 } from './recuentos.ts';
-import { leerStock, moverStock } from './stock.ts';
+import { diferenciasPorMes } from './recuentosCerrados.ts';
+import { ajustarStock, leerStock, moverStock } from './stock.ts';
 
 const CERRADO = 'Este control de stock ya está cerrado.';
 
@@ -40,16 +43,14 @@ test('the reader counts one by one, and applying sets the stock to what was coun
   for (const cantidad of [undefined, null, '']) contar(db, id, { codigo: ' 779 ', cantidad });
   expect(contar(db, id, { codigo: '779', cantidad: 5 })).toMatchObject({ nombre: 'Yerba', contado: 8 });
   contar(db, id, { varianteId: azucar, cantidad: 4 });
-  expect(contar(db, id, { varianteId: yerba, cantidad: 6, modo: 'fijar' })).toEqual({
+  expect(contar(db, id, { varianteId: yerba, cantidad: 6, modo: 'fijar' })).toMatchObject({
     varianteId: yerba,
-    productoId: expect.any(Number),
     nombre: 'Yerba',
     codigo: '779',
     unidad: 'u',
     sistema: 10,
     contado: 6,
-    movido: 0,
-    afuera: 0,
+    diferencia: -4,
   });
   const detalle = await detalleRecuento(db, id);
   expect(detalle).toMatchObject({ nombre: 'Todo el local', contados: 2, diferencias: 1, sinContar: 1 });
@@ -104,6 +105,111 @@ test('what moved after it was counted is told, and taken into account on request
   expect(aplicar(db, otro, { conMovido: true })).toEqual({ ajustados: 0 });
   aplicar(db, literal);
   expect(leerStock(db, yerba)).toBe(8);
+});
+
+/** A shop that goes on selling while 30 in stock are counted: a minute passes before each thing that happens. */
+function mientrasSeCuenta() {
+  enElMomento('2026-03-10T15:00:00Z');
+  const db = baseConDueno();
+  const varianteId = unica(producto(db, 'Yerba', { precioCentavos: 100, stockInicial: 30 }));
+  const id = abrir(db);
+  const pasar = <T>(hacer: () => T): T => {
+    vi.setSystemTime(Date.now() + 60_000);
+    return hacer();
+  };
+  return {
+    db,
+    id,
+    varianteId,
+    pasar,
+    cuenta: (cantidad: number) => pasar(() => contar(db, id, { varianteId, cantidad })),
+    vende: (cantidad: number, fecha?: string) => pasar(() => venderYerba(db, varianteId, cantidad, fecha)),
+    recibe: (cantidad: number) =>
+      pasar(() => moverStock(db, varianteId, cantidad, causa('compra', `compra:${id}`))),
+    ajusta: (hay: number) => pasar(() => ajustarStock(db, varianteId, hay, 'Rotura', AUTOR)),
+    hace: (minutos: number) => new Date(Date.now() - minutos * 60_000).toISOString(),
+  };
+}
+
+const venderYerba = (db: Base, varianteId: number, cantidad: number, fecha?: string) =>
+  vender(
+    db,
+    { items: [{ varianteId, cantidad }], pagos: [{ medio: 'efectivo', importeCentavos: cantidad * 100 }] },
+    fecha ? { fecha, sinConexion: true } : {},
+  );
+
+/** What the screen sends when nobody changes its answers. */
+async function conDudas(db: Base, id: number) {
+  const { items } = await detalleRecuento(db, id);
+  const dudas = items.map((i) => ({ ...i, yaEstaba: pareceQueYaEstaba(i) }));
+  return { conMovido: true, dudas };
+}
+
+type EnElLocal = ReturnType<typeof mientrasSeCuenta>;
+
+test.each<[string, (local: EnElLocal) => unknown, number]>([
+  ['sold between two passes', (l) => [l.cuenta(10), l.vende(3), l.cuenta(20), l.vende(1)], 26],
+  ['sold before by a till without line', (l) => [l.cuenta(27), l.vende(3, l.hace(10))], 27],
+  ['sold after by a till without line', (l) => [l.cuenta(30), l.vende(3), l.vende(2, l.hace(0))], 25],
+  ['a delivery that was counted, typed after', (l) => [l.cuenta(54), l.recibe(24)], 54],
+  ['a delivery that came after', (l) => [l.cuenta(29), l.vende(1), l.recibe(24)], 52],
+  ['one that came between two passes', (l) => [l.cuenta(10), l.recibe(24), l.cuenta(44)], 54],
+  ['broke after', (l) => [l.cuenta(30), l.ajusta(28)], 28],
+  ['broke before, noted after', (l) => [l.cuenta(28), l.ajusta(28)], 28],
+  ['a sale that was taken back', (l) => [l.cuenta(29), anular(l.db, l.vende(4).id)], 29],
+  ['one from before that was taken back', (l) => [l.vende(4), l.cuenta(26), anular(l.db, 1)], 30],
+])('the stock is what is on the shelf, whatever happens meanwhile: %s', async (_, suceder, hay) => {
+  const local = mientrasSeCuenta();
+  suceder(local);
+  const { db, id, varianteId } = local;
+  aplicar(db, id, await conDudas(db, id));
+  expect(leerStock(db, varianteId)).toBe(hay);
+});
+
+const anular = (db: Base, ventaId: number) => anularVenta(db, ventaId, 'Volvió', AUTOR);
+
+test('whoever counted says whether a delivery was on the shelf, and is asked again when more is entered', async () => {
+  const { db, id, varianteId, cuenta, recibe, ajusta } = mientrasSeCuenta();
+  cuenta(54);
+  recibe(24);
+  const dudas = [{ varianteId, dudoso: 24, yaEstaba: false }];
+  ajusta(53);
+  const preguntar = 'Después de contar Yerba se anotaron cambios en su stock.';
+  expect(() => aplicar(db, id, { conMovido: true })).toThrow(preguntar);
+  expect(() => aplicar(db, id, { conMovido: true, dudas })).toThrow(preguntar);
+  aplicar(db, id, { conMovido: true, dudas: [{ varianteId, dudoso: 23, yaEstaba: false }] });
+  expect(leerStock(db, varianteId)).toBe(77);
+});
+
+test('what came in while people counted, and what others count, is not missing', async () => {
+  const { db, varianteId, pasar, recibe, vende } = mientrasSeCuenta();
+  const [nadie, deOtro, aMano] = ['Azúcar', 'Fideos', 'Arroz'].map((n) =>
+    unica(producto(db, n, { stockInicial: 5 })),
+  );
+  const [id, otro] = pasar(() => [abrir(db), abrir(db)]);
+  contar(db, otro, { varianteId: deOtro, cantidad: 4 });
+  ajustarStock(db, aMano ?? 0, 3, 'Lo conté', AUTOR);
+  vende(1);
+  recibe(24);
+  vende(2);
+  const stocks = () => [varianteId, nadie, deOtro, aMano].map((v) => leerStock(db, v ?? 0));
+  aplicar(db, id, { conMovido: true, sinContarEnCero: true });
+  expect(stocks()).toEqual([22, 0, 5, 3]);
+  expect(await detalleRecuento(db, id)).toMatchObject({ contados: 0, diferencias: 2 });
+  aplicar(db, otro, { conMovido: true, sinContarEnCero: true });
+  expect(stocks()).toEqual([22, 0, 4, 3]);
+});
+
+test('a pass without an answer and a removal that is undone keep the moment of the count', () => {
+  const { db, id, varianteId, cuenta, vende } = mientrasSeCuenta();
+  const { empezado } = cuenta(10);
+  vende(3);
+  expect(contar(db, id, { varianteId, cantidad: 30, modo: 'fijar', sigue: true })).toMatchObject({
+    movido: -3,
+  });
+  quitarContado(db, id, varianteId);
+  expect(contar(db, id, { varianteId, cantidad: 30, empezado })).toMatchObject({ movido: -3, diferencia: 0 });
+  expect(contar(db, id, { varianteId, cantidad: 27, modo: 'fijar' })).toMatchObject({ movido: 0 });
 });
 
 test('what cannot be counted is refused, an empty quantity above all', async () => {
@@ -217,6 +323,8 @@ test('what is missing and left over adds up by the month in which the shop close
     mes: '2026-03',
     faltantes: 0.5,
     sobrantes: 2,
+    conFaltante: 1,
+    conSobrante: 1,
     costoFaltantesCentavos: 167,
     costoSobrantesCentavos: 2000,
     recuentos: 1,

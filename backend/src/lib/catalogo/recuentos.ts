@@ -1,6 +1,6 @@
 import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import { afueraDe, diferenciaDe, type LoContado, loQueHay } from '#shared/recuentos.ts';
+import { afueraDe, diferenciaDe, type LoContado, loQueHay, movidoDespues } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   alfabetico,
@@ -29,6 +29,8 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
+import { entroDesde, type Movido, movidoDespuesDeContar, NADA_MOVIDO } from './movidoDespues.ts';
+import { cuantosCorrigio, loCorregido, referenciaRecuento } from './recuentosCerrados.ts';
 import {
   activarPerdidas,
   type Causa,
@@ -53,16 +55,20 @@ export interface Recuento {
 
 export interface ResumenRecuento extends Recuento {
   contados: number;
-  /** How many of them have another stock. */
+  /** How many articles have another stock; of a closed one, how many it corrected. */
   diferencias: number;
 }
 
-export interface ItemRecuento extends LoContado {
+export interface ItemRecuento extends LoContado, Movido {
   varianteId: number;
   productoId: number;
   nombre: string;
   codigo: string | null;
   unidad: Unidad;
+  /** Since when it is being counted. */
+  empezado: string | null;
+  /** Below zero something is missing; of a closed count, was. */
+  diferencia: number;
 }
 
 export interface DetalleRecuento extends ResumenRecuento {
@@ -99,27 +105,41 @@ export async function listarRecuentos(db: Base): Promise<ResumenRecuento[]> {
         ORDER BY estado = 'abierto' DESC, id DESC LIMIT 50`,
   );
   const resumenes: ResumenRecuento[] = [];
-  for (const recuento of recuentos) resumenes.push({ ...recuento, ...(await cuantosTiene(db, recuento.id)) });
+  for (const recuento of recuentos) resumenes.push({ ...recuento, ...(await cuantosTiene(db, recuento)) });
   return resumenes;
 }
 
-async function cuantosTiene(db: Base, id: number) {
+async function cuantosTiene(db: Base, { id, estado }: Recuento) {
   const variantes = columna<number>(
     db,
     sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id}`,
   );
+  const contados = variantes.length;
+  if (estado !== 'abierto') return { contados, diferencias: cuantosCorrigio(db, id) };
   let diferencias = 0;
   for await (const tanda of enTandas(variantes, 1000)) {
+    const movidos = movidoDespuesDeContar(db, id, tanda);
     diferencias +=
-      dato<number>(
+      cuantosDifieren(
         db,
-        sql`SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
-            WHERE i.recuento_id = ${id} AND i.variante_id IN ${conjunto(tanda)}
-              AND v.stock - i.contado - ${MOVIDO} NOT BETWEEN -${TOLERANCIA} AND i.afuera + ${TOLERANCIA}`,
-      ) ?? 0;
+        id,
+        tanda.filter((v) => !movidos.has(v)),
+      ) + leerItems(db, id, [...movidos.keys()]).filter((i) => i.diferencia !== 0).length;
   }
-  return { contados: variantes.length, diferencias };
+  return { contados, diferencias };
 }
+
+/** Among what stayed as it was counted: as `diferenciaDe`, for thousands at a time. */
+const cuantosDifieren = (db: Base, id: number, varianteIds: readonly number[]) =>
+  dato<number>(
+    db,
+    sql`SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
+        WHERE i.recuento_id = ${id} AND i.variante_id IN ${conjunto(varianteIds)}
+          AND v.stock - i.contado NOT BETWEEN -${TOLERANCIA} AND i.afuera + ${TOLERANCIA}`,
+  ) ?? 0;
+
+/** Half of the least quantity that is kept. */
+const TOLERANCIA = 0.0005;
 
 /** A whole shop's is read in turns while people go on counting, so its figures are taken from its own items. */
 export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecuento> {
@@ -128,15 +148,20 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
     db,
     sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY actualizado DESC, rowid DESC`,
   );
-  const contados = await leerPorTandas(ultimosPrimero, (ids) => leerItems(db, id, ids));
+  const corregidos = recuento.estado === 'abierto' ? undefined : loCorregido(db, id);
+  // What it set to 0 without a count belongs to what it found.
+  const todos = new Set([...ultimosPrimero, ...(corregidos?.keys() ?? [])]);
+  const leidos = await leerPorTandas([...todos], (ids) => leerItems(db, id, ids, corregidos));
   const respirar = crearRespiro();
+  const contados = leidos.filter((i) => i.contado !== null);
+  const items = corregidos ? leidos : contados;
   const { primeros, cuantos: sinContar } = losDemas(db, recuento, contados);
   await respirar();
   return {
     ...recuento,
     contados: contados.length,
-    diferencias: contados.filter((i) => diferenciaDe(i) !== 0).length,
-    items: contados.concat(primeros),
+    diferencias: items.filter((i) => i.diferencia !== 0).length,
+    items: items.concat(corregidos ? primeros.filter((i) => !corregidos.has(i.varianteId)) : primeros),
     sinContar,
   };
 }
@@ -146,7 +171,8 @@ function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[
   const afuera = loQueEstaAfuera(db);
   const primeros = filas<Omit<FilaItem, 'afuera'>>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado, 0 AS movido ${faltan} ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
+    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado, NULL AS empezado ${faltan}
+        ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
   ).map((i) => aItem({ ...i, afuera: afuera.get(i.varianteId) ?? 0 }));
   const sonTodos = primeros.length < FALTAN_A_LA_VISTA;
   return {
@@ -156,9 +182,6 @@ function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[
 }
 
 const FALTAN_A_LA_VISTA = 500;
-
-/** Half of the least quantity that is kept. */
-const TOLERANCIA = 0.0005;
 
 /** The count, as long as it can still be changed. */
 export function recuentoAbierto(db: Base, id: number): Recuento {
@@ -177,15 +200,6 @@ function leerRecuento(db: Base, id: number): Recuento {
 
 const noExiste = () => noEncontrado('ese control de stock');
 
-/**
- * What moved the item `i` after it was counted, by the ledger's order; the day only spares reading all of it. What
- * another count or somebody's correction did is no movement of goods.
- */
-const MOVIDO = sql`(
-  SELECT TOTAL(cantidad) FROM movimientos_stock
-  WHERE variante_id = i.variante_id AND fecha >= i.actualizado AND id > i.desde AND +tipo NOT IN ('recuento', 'ajuste')
-    AND (SELECT estado FROM recuentos WHERE id = i.recuento_id) = 'abierto')`;
-
 const COLUMNAS_ITEM = sql`
   v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, ${CODIGO} AS codigo`;
 
@@ -199,33 +213,42 @@ interface FilaItem {
   stock: number;
   codigo: string | null;
   contado: number | null;
-  movido: number;
+  empezado: string | null;
   afuera: number;
 }
 
-/** Those of the variants that the count has, in that order. */
-function leerItems(db: Base, id: number, varianteIds: readonly number[]): ItemRecuento[] {
+/** In that order. `corregidos` is what the count found, once it is closed. */
+function leerItems(
+  db: Base,
+  id: number,
+  varianteIds: readonly number[],
+  corregidos?: ReadonlyMap<number, number>,
+): ItemRecuento[] {
+  const movidos = corregidos ? undefined : movidoDespuesDeContar(db, id, varianteIds);
   return filas<FilaItem>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, i.contado, ${MOVIDO} AS movido, i.afuera
+    sql`SELECT ${COLUMNAS_ITEM}, i.contado, i.empezado, COALESCE(i.afuera, 0) AS afuera
         FROM json_each(${JSON.stringify(varianteIds)}) buscada
-        CROSS JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = buscada.value
-        JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        CROSS JOIN variantes v ON v.id = buscada.value JOIN productos p ON p.id = v.producto_id
+        LEFT JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = v.id
         ORDER BY buscada.key`,
-  ).map(aItem);
+  ).map((i) => {
+    const item = aItem(i, movidos?.get(i.varianteId));
+    return corregidos ? { ...item, diferencia: corregidos.get(i.varianteId) ?? 0 } : item;
+  });
 }
 
-function aItem(i: FilaItem): ItemRecuento {
+function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
+  const cuanto = { contado: i.contado, sistema: redondear(i.stock), afuera: i.afuera, ...movido };
   return {
     varianteId: i.varianteId,
     productoId: i.productoId,
     nombre: etiquetaVariante(i.producto, i.talle, i.color),
     codigo: i.codigo,
     unidad: unidadDe(i.unidad),
-    sistema: redondear(i.stock),
-    contado: i.contado,
-    movido: redondear(i.movido),
-    afuera: i.afuera,
+    empezado: i.empezado,
+    ...cuanto,
+    diferencia: diferenciaDe(cuanto),
   };
 }
 
@@ -260,22 +283,48 @@ export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
   });
 }
 
-/** In a count that is open, inside the caller's transaction. `datos` is {cantidad, modo}. */
+/**
+ * In a count that is open, inside the caller's transaction. `datos` is {cantidad, modo, sigue, empezado}: what is added
+ * to a count, or with `sigue` stands for it, goes on from its first pass, and what moved since then concerns it all.
+ */
 export function anotarContado(db: Base, id: number, varianteId: number, datos: Campos): void {
   controlarStockPropio(db, varianteId);
   const fijar = datos.modo === 'fijar';
   const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
   if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
-  const contado = redondear(cuanto + (fijar ? 0 : (yaContado(db, id, varianteId) ?? 0)));
+  const antes = yaContado(db, id, varianteId);
+  const contado = redondear(cuanto + (fijar ? 0 : (antes?.contado ?? 0)));
   controlarStockMaximo(contado, REVISAR_CONTADO);
+  const { empezado, desde, afuera } =
+    (fijar && datos.sigue !== true ? undefined : antes) ?? alContar(db, varianteId, datos.empezado);
   // Replaced and not updated: the new row is the newest one even within a millisecond.
   ejecutar(
     db,
-    sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado, desde, afuera)
-        VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()},
-                (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock),
-                ${loQueEstaAfuera(db).get(varianteId) ?? 0})`,
+    sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado, empezado, desde, afuera)
+        VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()}, ${empezado}, ${desde}, ${afuera})`,
   );
+}
+
+interface AlContar {
+  empezado: string | null;
+  /** The last line of the stock's ledger. */
+  desde: number | null;
+  afuera: number;
+}
+
+/** How things stand while it is counted, or stood at the instant `dicho`. */
+function alContar(db: Base, varianteId: number, dicho: unknown): AlContar {
+  const ahora = new Date();
+  const instante = Date.parse(texto(dicho));
+  const afuera = loQueEstaAfuera(db).get(varianteId) ?? 0;
+  if (!(instante < ahora.getTime())) {
+    const desde = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
+    return { empezado: ahora.toISOString(), desde, afuera };
+  }
+  const empezado = new Date(instante).toISOString();
+  const anteriores = sql`variante_id = ${varianteId} AND fecha < ${empezado}`;
+  const desde = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock WHERE ${anteriores}`) ?? 0;
+  return { empezado, desde, afuera };
 }
 
 export const REVISAR_CONTADO = 'Revisá la cantidad.';
@@ -319,10 +368,11 @@ function controlarStockPropio(db: Base, varianteId: number): void {
   }
 }
 
-function yaContado(db: Base, id: number, varianteId: number): number | undefined {
-  return dato<number>(
+function yaContado(db: Base, id: number, varianteId: number) {
+  return fila<AlContar & { contado: number }>(
     db,
-    sql`SELECT contado FROM recuento_items WHERE recuento_id = ${id} AND variante_id = ${varianteId}`,
+    sql`SELECT contado, empezado, desde, afuera FROM recuento_items
+        WHERE recuento_id = ${id} AND variante_id = ${varianteId}`,
   );
 }
 
@@ -345,20 +395,21 @@ interface Correccion {
 }
 
 /**
- * Sets the stock to what was counted, whatever was sold in between unless `conMovido` takes it into account;
- * `sinContarEnCero` also empties what nobody found.
+ * Sets the stock to what was counted, whatever was sold in between unless `conMovido` takes it into account, with
+ * `dudas` as [{varianteId, dudoso, yaEstaba}] for what may have been counted already; `sinContarEnCero` also empties
+ * what nobody found.
  */
 export function aplicarRecuento(
   db: Base,
   id: number,
-  { sinContarEnCero, conMovido }: Campos,
+  { sinContarEnCero, conMovido, dudas }: Campos,
   autorId: number,
 ): { ajustados: number } {
   return transaccion(db, () => {
     const recuento = recuentoAbierto(db, id);
     const correcciones = [
-      ...diferenciasContadas(db, id, conMovido === true),
-      ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento) : []),
+      ...diferenciasContadas(db, id, conMovido === true && listaDe(dudas)),
+      ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento, conMovido === true) : []),
     ];
     if (correcciones.length === 0 && !dato(db, sql`SELECT 1 FROM recuento_items WHERE recuento_id = ${id}`)) {
       throw new ErrorUsuario(
@@ -370,7 +421,7 @@ export function aplicarRecuento(
       tipo: 'recuento',
       motivo: `Recuento: ${recuento.nombre}`,
       usuarioId: autorId,
-      referencia: referencia(id),
+      referencia: referenciaRecuento(id),
       perdida: true,
     };
     const deltas = correcciones.flatMap(({ varianteId, real }) => {
@@ -390,20 +441,20 @@ export function aplicarRecuento(
   });
 }
 
-const referencia = (id: number) => `recuento:${id}` as const;
-
 function resultado(ajustados: number): string {
   if (ajustados === 0) return 'todo coincidía';
   return `corrigió el stock de ${cuantos(ajustados, '{producto}')}`;
 }
 
-function diferenciasContadas(db: Base, id: number, conMovido: boolean): Correccion[] {
+function diferenciasContadas(db: Base, id: number, dudas: readonly Campos[] | false): Correccion[] {
   const varianteIds = columna<number>(
     db,
     sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY variante_id`,
   );
+  const respuestas = new Map((dudas || []).map((duda) => [duda.varianteId, duda]));
   return leerItems(db, id, varianteIds).flatMap((item) => {
-    const real = loQueHay(item, conMovido);
+    const despues = dudas && movidoDespues(item, yaEstaba(item, respuestas.get(item.varianteId)));
+    const real = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
     if (redondear(real - item.sistema) === 0) return [];
     // While counting, halves may add up; what becomes stock is sold whole.
     cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
@@ -411,14 +462,41 @@ function diferenciasContadas(db: Base, id: number, conMovido: boolean): Correcci
   });
 }
 
-/** What is in an order or on a truck nobody could find. */
-function loQueNadieEncontro(db: Base, recuento: Recuento): Correccion[] {
+/** Only whoever counted knows, and more may have been entered since they were asked. */
+function yaEstaba({ dudoso, nombre }: ItemRecuento, respuesta: Campos | undefined): boolean {
+  if (dudoso === 0) return false;
+  if (respuesta?.dudoso !== dudoso || typeof respuesta.yaEstaba !== 'boolean') {
+    throw new ErrorUsuario(
+      `Después de contar ${nombre} se anotaron cambios en su stock.`,
+      'Decí si ya estaban cuando lo contaste.',
+      409,
+    );
+  }
+  return respuesta.yaEstaba;
+}
+
+/**
+ * What is in an order or on a truck nobody could find, and what came in while people counted they may have passed by.
+ * What another count has isn't missing.
+ */
+function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): Correccion[] {
+  const nadie = sql`${sinContar(recuento)} AND v.stock <> 0
+    AND v.id NOT IN (
+      SELECT i.variante_id FROM recuentos otro JOIN recuento_items i ON i.recuento_id = otro.id
+      WHERE otro.estado = 'abierto' OR (otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado}))`;
   const afuera = loQueEstaAfuera(db);
+  const entro = conMovido ? entroDesde(db, recuento.creado, nadie) : undefined;
   return filas<{ varianteId: number; stock: number }>(
     db,
-    sql`SELECT v.id AS varianteId, v.stock ${sinContar(recuento)} AND v.stock <> 0 ORDER BY v.id`,
+    sql`SELECT v.id AS varianteId, v.stock ${nadie} ORDER BY v.id`,
   ).flatMap(({ varianteId, stock }) => {
-    const real = afueraDe({ contado: 0, sistema: stock, movido: 0, afuera: afuera.get(varianteId) ?? 0 });
+    const real = loQueHay({
+      contado: Math.max(0, entro?.get(varianteId) ?? 0),
+      sistema: stock,
+      movido: 0,
+      dudoso: 0,
+      afuera: afuera.get(varianteId) ?? 0,
+    });
     return real === stock ? [] : [{ varianteId, real }];
   });
 }
@@ -427,11 +505,11 @@ export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   const { recuentoId, deltas } = campos(antes);
   const id = Number(recuentoId);
   const motivo = 'Deshacer recuento';
-  const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referencia(id) };
+  const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referenciaRecuento(id) };
   for (const { varianteId, delta } of listaDe(deltas)) {
     moverStock(db, Number(varianteId), -Number(delta), causa);
   }
-  activarPerdidas(db, sql`referencia = ${referencia(id)}`, false);
+  activarPerdidas(db, sql`referencia = ${referenciaRecuento(id)}`, false);
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   return undefined;
 };
@@ -446,99 +524,4 @@ function cerrar(db: Base, id: number, estado: Recuento['estado']): void {
     db,
     sql`UPDATE recuentos SET estado = ${estado}, cerrado = ${new Date().toISOString()} WHERE id = ${id}`,
   );
-}
-
-// --- What counts found, month by month -----------------------------------------------------------
-
-export interface DiferenciaMensual {
-  /** 2026-03 */
-  mes: string;
-  faltantes: number;
-  sobrantes: number;
-  costoFaltantesCentavos: number;
-  costoSobrantesCentavos: number;
-  recuentos: number;
-}
-
-/** This month and the 11 before it, the latest first. */
-export async function diferenciasPorMes(db: Base): Promise<DiferenciaMensual[]> {
-  const hoy = new Date();
-  const desde = new Date(hoy.getFullYear(), hoy.getMonth() - 11, 1).toISOString();
-  const aplicados = filas<{ id: number; mes: string }>(
-    db,
-    sql`SELECT id, STRFTIME('%Y-%m', cerrado, 'localtime') AS mes
-        FROM recuentos WHERE estado = 'aplicado' AND cerrado >= ${desde} ORDER BY mes DESC`,
-  );
-  const netos = await netosDe(db, aplicados);
-  return [...new Set(aplicados.map((r) => r.mes))].flatMap((mes) => {
-    const delMes = aplicados
-      .filter((r) => r.mes === mes)
-      .map((r) => [...(netos.get(referencia(r.id))?.values() ?? [])]);
-    const recuentos = delMes.filter((suyos) => suyos.length > 0).length;
-    if (recuentos === 0) return [];
-    const [faltan, sobran] = [sumarNetos(delMes, -1), sumarNetos(delMes, 1)];
-    return {
-      mes,
-      faltantes: faltan.cantidad,
-      sobrantes: sobran.cantidad,
-      costoFaltantesCentavos: faltan.centavos,
-      costoSobrantesCentavos: sobran.centavos,
-      recuentos,
-    };
-  });
-}
-
-interface Neto {
-  cantidad: number;
-  costo: number;
-}
-
-interface MovimientoDeRecuento extends Neto {
-  id: number;
-  fecha: string;
-  de: string;
-  varianteId: number;
-}
-
-/** By reference and variant. By its net, a count that was undone and applied again stands for its last result. */
-async function netosDe(
-  db: Base,
-  recuentos: readonly { id: number }[],
-): Promise<Map<string, Map<number, Neto>>> {
-  const netos = new Map<string, Map<number, Neto>>(recuentos.map(({ id }) => [referencia(id), new Map()]));
-  // Not what is undone or applied meanwhile: half of it would be read.
-  const tope = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
-  const respirar = crearRespiro();
-  let ultimo: { fecha: string; id: number } | undefined = { fecha: '', id: 0 };
-  while (ultimo) {
-    const tanda: MovimientoDeRecuento[] = filas(
-      db,
-      sql`SELECT m.id, m.fecha, m.referencia AS de, v.id AS varianteId, m.cantidad, p.costo_centavos AS costo
-          FROM movimientos_stock m JOIN variantes v ON v.id = m.variante_id JOIN productos p ON p.id = v.producto_id
-          WHERE m.tipo = 'recuento' AND (m.fecha, m.id) > (${ultimo.fecha}, ${ultimo.id}) AND m.id <= ${tope}
-          ORDER BY m.fecha, m.id LIMIT 500`,
-    );
-    for (const { de, varianteId, cantidad, costo } of tanda) {
-      const suyos = netos.get(de);
-      suyos?.set(varianteId, { cantidad: cantidad + (suyos.get(varianteId)?.cantidad ?? 0), costo });
-    }
-    ultimo = tanda.at(-1);
-    await respirar();
-  }
-  return netos;
-}
-
-/** What was missing (-1), or what was left over (1). */
-function sumarNetos(deCadaRecuento: readonly (readonly Neto[])[], signo: -1 | 1) {
-  // In thousandths, so that thousands of weights add up exactly.
-  let milesimas = 0;
-  let valor = 0;
-  for (const netos of deCadaRecuento) {
-    for (const { cantidad, costo } of netos) {
-      const suyas = Math.max(Math.round(cantidad * signo * 1000), 0);
-      milesimas += suyas;
-      valor += suyas * costo;
-    }
-  }
-  return { cantidad: milesimas / 1000, centavos: Math.round(valor / 1000) };
 }

@@ -40,6 +40,8 @@ export interface Causa {
   referencia?: `${Origen}:${number}`;
   /** What leaves is lost: nobody bought it, and no other article has it. */
   perdida?: boolean;
+  /** The instant at which the goods moved, where it is known: of others that are entered afterwards, nobody can say. */
+  ocurrio?: string | undefined;
 }
 
 /**
@@ -81,14 +83,15 @@ function anotar(db: Base, varianteId: number, delta: number, stock: number, caus
   if (!Number.isFinite(delta) || !Number.isFinite(stock)) {
     throw new Error(`El stock de la variante ${varianteId} no puede moverse ${delta} y quedar en ${stock}`);
   }
-  const { tipo, motivo, usuarioId, referencia = null, perdida } = causa;
+  const { tipo, motivo, usuarioId, referencia = null, perdida, ocurrio = null } = causa;
   const ahora = new Date().toISOString();
   ejecutar(db, sql`UPDATE variantes SET stock = ${stock}, actualizado = ${ahora} WHERE id = ${varianteId}`);
   const { id } = ejecutar(
     db,
     sql`INSERT INTO movimientos_stock
-          (variante_id, fecha, tipo, cantidad, stock_resultante, motivo, usuario_id, referencia)
-        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId}, ${referencia})`,
+          (variante_id, fecha, tipo, cantidad, stock_resultante, motivo, usuario_id, referencia, ocurrio)
+        VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId}, ${referencia},
+                ${ocurrio})`,
   );
   if (perdida && delta < 0) {
     ejecutar(db, sql`INSERT INTO perdidas (movimiento_id, referencia) VALUES (${id}, ${referencia})`);

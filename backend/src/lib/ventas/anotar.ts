@@ -51,7 +51,7 @@ function salidasDelRenglon(
 }
 
 function anotarRenglon(
-  { db, usuarioId }: VentaEnCurso,
+  { db, usuarioId, opciones }: VentaEnCurso,
   venta: VentaAnotada,
   renglon: Renglon,
   salidas: readonly Salida[],
@@ -79,6 +79,7 @@ function anotarRenglon(
       motivo: `${que} N.º ${venta.numero}${enKit}`,
       referencia: `venta:${venta.id}`,
       usuarioId,
+      ocurrio: opciones.fecha,
       perdida: perdida && `${perdida}: devolución en la venta N.º ${venta.numero}`,
     });
     if (!propia) {

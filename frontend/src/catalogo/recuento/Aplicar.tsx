@@ -1,13 +1,15 @@
-import { Checkbox } from '@mantine/core';
-import { useState } from 'react';
+import { Checkbox, Stack } from '@mantine/core';
+import { useEffect, useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { diferenciaDe } from '#shared/recuentos.ts';
+import { loQueHay, movidoDespues, pareceQueYaEstaba } from '#shared/recuentos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { refrescar } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { colaDe } from './cola.ts';
 
@@ -16,14 +18,18 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
-  const movidos = items.filter((i) => i.contado !== null && i.movido !== 0);
-  const [conMovido, setConMovido] = useState(true);
+  const dudosos = items.filter((i) => i.contado !== null && i.dudoso !== 0);
+  const [dichos, setDichos] = useState<Readonly<Record<number, boolean>>>({});
+  const yaEstaba = (item: ItemRecuento) => dichos[item.varianteId] ?? pareceQueYaEstaba(item);
+  // People went on selling and receiving since this was read.
+  useEffect(() => void refrescar(), []);
   const aplicar = useAccion(
     async (api) => {
       await cola.terminada();
       return api.post<ReturnType<typeof aplicarRecuento>>(`/recuentos/${id}/aplicar`, {
         sinContarEnCero,
-        conMovido,
+        conMovido: true,
+        dudas: dudosos.map((i) => ({ varianteId: i.varianteId, dudoso: i.dudoso, yaEstaba: yaEstaba(i) })),
       });
     },
     {
@@ -37,11 +43,12 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       },
     },
   );
-  const conFaltante = items.filter((i) => diferenciaDe(i) < 0).length;
+  const conFaltante = items.filter((i) => i.diferencia < 0).length;
   return (
     <Dialogo
       titulo="Corregir el stock"
-      subtitulo="El stock queda con lo que contaste."
+      subtitulo="El stock queda con lo que contaste, menos lo que se vendió después."
+      ancho={dudosos.length > 0 ? 36 : 28}
       alCerrar={alCerrar}
       enviar={{ texto: 'Corregir', peligro: sinContarEnCero, ...aplicar }}
     >
@@ -52,18 +59,22 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
         <Dato titulo="Sin contar">{formatearNumero(sinContar)}</Dato>
         <Dato titulo="Pasadas que no entraron">{rechazadas > 0 && rechazadas}</Dato>
       </div>
-      {movidos.length > 0 && (
-        <Checkbox
-          label="Tener en cuenta lo que se movió después de contarlo"
-          description={`${nombrar(movidos)}. Sin esto, queda lo contado aunque después se haya vendido.`}
-          checked={conMovido}
-          onChange={(evento) => setConMovido(evento.currentTarget.checked)}
-        />
+      {dudosos.length > 0 && (
+        <Stack gap="xs" mah="40vh" style={{ overflowY: 'auto' }}>
+          {dudosos.map((item) => (
+            <Duda
+              key={item.varianteId}
+              item={item}
+              yaEstaba={yaEstaba(item)}
+              alDecir={(dicho) => setDichos({ ...dichos, [item.varianteId]: dicho })}
+            />
+          ))}
+        </Stack>
       )}
       {sinContar > 0 && (
         <Checkbox
           label="Dejar en 0 lo que no conté"
-          description="Marcalo sólo si recorriste todo y eso no apareció."
+          description="Marcalo sólo si recorriste todo y eso no apareció. Lo que entró mientras contabas y lo que contó otro control quedan."
           checked={sinContarEnCero}
           onChange={(evento) => setSinContarEnCero(evento.currentTarget.checked)}
         />
@@ -72,15 +83,34 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   );
 }
 
-const A_NOMBRAR = 4;
+interface PropsDuda {
+  item: ItemRecuento;
+  yaEstaba: boolean;
+  alDecir(yaEstaba: boolean): void;
+}
 
-/** "Yerba (−2), Azúcar (+10) y 3 más" */
-function nombrar(movidos: readonly ItemRecuento[]): string {
-  const primeros = movidos
-    .slice(0, A_NOMBRAR)
-    .map(
-      (i) => `${i.nombre} (${i.movido > 0 ? '+' : '−'}${formatearCantidad(Math.abs(i.movido), i.unidad)})`,
-    );
-  const otros = movidos.length - primeros.length;
-  return primeros.join(', ') + (otros > 0 ? ` y ${formatearNumero(otros)} más` : '');
+/** Only whoever counted knows whether a delivery that was typed afterwards stood on the shelf by then. */
+function Duda({ item, yaEstaba, alDecir }: PropsDuda) {
+  const { nombre, contado, dudoso, porque, unidad } = item;
+  const entro = dudoso > 0;
+  const signo = entro ? '+' : '−';
+  const enUnidad = (cuanto: number) => formatearCantidad(cuanto, unidad);
+  const quedan = (siEstaba: boolean) => `Hay ${enUnidad(loQueHay(item, movidoDespues(item, siEstaba)))}`;
+  return (
+    <Eleccion
+      titulo={`${nombre}: contaste ${enUnidad(contado ?? 0)}, y después se anotó ${signo}${enUnidad(Math.abs(dudoso))} (${porque})`}
+      // Where the figures agree there is little doubt.
+      ofrece={item.diferencia !== 0}
+      opciones={[
+        {
+          valor: true,
+          titulo: entro ? 'Ya estaban cuando conté' : 'Ya faltaban cuando conté',
+          detalle: quedan(true),
+        },
+        { valor: false, titulo: entro ? 'Llegaron después' : 'Salieron después', detalle: quedan(false) },
+      ]}
+      valor={yaEstaba}
+      alCambiar={alDecir}
+    />
+  );
 }

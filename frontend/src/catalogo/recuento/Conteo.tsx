@@ -11,7 +11,6 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { diferenciaDe } from '#shared/recuentos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -38,7 +37,7 @@ const VISTAS = {
     vacio: <Vacio icono={IconBarcode} titulo="Todavía no hay nada contado" />,
   },
   diferencias: {
-    entra: (i: ItemRecuento) => diferenciaDe(i) !== 0,
+    entra: (i: ItemRecuento) => i.diferencia !== 0,
     vacio: <Vacio icono={IconCheck} color="green" titulo="No hay diferencias" />,
   },
   sinContar: {
@@ -52,22 +51,23 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
   const { decir } = useSesion();
   const { id, items, estado, contados, diferencias, sinContar } = recuento;
   const cola = colaDe(id);
-  const [elegida, setVista] = useState<keyof typeof VISTAS>('contados');
+  const [elegida, setVista] = useState<keyof typeof VISTAS>();
   const [escribiendo, setEscribiendo] = useState<ItemRecuento | null>(null);
   const [aplicando, setAplicando] = useState(false);
   useLector(seCuenta ? (codigo) => cola.contar({ codigo, cantidad: 1, modo: 'sumar' }) : null);
 
   const alDia = (item: ItemRecuento) => items.find((i) => i.varianteId === item.varianteId) ?? item;
-  function quitar({ varianteId, nombre, contado }: ItemRecuento): void {
+  function quitar({ varianteId, nombre, contado, empezado }: ItemRecuento): void {
     if (contado === null) return;
     cola.quitar(varianteId);
     avisar(`${nombre} quedó sin contar`, {
-      deshacer: () => cola.contar({ varianteId, cantidad: contado, modo: 'sumar' }),
+      deshacer: () => cola.contar({ varianteId, cantidad: contado, modo: 'sumar', empezado }),
     });
   }
 
   const abierto = estado === 'abierto';
-  const vista = abierto ? elegida : 'contados';
+  const seAplico = estado === 'aplicado';
+  const vista = elegida ?? (seAplico && diferencias > 0 ? 'diferencias' : 'contados');
   const filas = items.filter(VISTAS[vista].entra);
   return (
     <Pagina
@@ -97,7 +97,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
         filtro={vista}
         clave={(i) => i.varianteId}
         barra={
-          abierto && (
+          (abierto || seAplico) && (
             <>
               {seCuenta && (
                 <ElegirArticulo
@@ -114,7 +114,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
                 opciones={[
                   { valor: 'contados', titulo: 'Contados', cuantos: contados },
                   { valor: 'diferencias', titulo: 'Con diferencia', cuantos: diferencias },
-                  { valor: 'sinContar', titulo: 'Sin contar', cuantos: sinContar },
+                  abierto && { valor: 'sinContar', titulo: 'Sin contar', cuantos: sinContar },
                 ]}
               />
             </>
@@ -122,14 +122,12 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
         }
         columnas={[
           { titulo: decir('{Producto}'), celda: (i) => <Doble detalle={i.codigo}>{i.nombre}</Doble> },
-          {
-            titulo: abierto ? 'En el sistema' : 'Stock de hoy',
+          abierto && {
+            titulo: 'En el sistema',
             ancho: 7,
             numero: true,
             celda: (i) => (
-              <Doble detalle={i.movido !== 0 && <Movido {...i} />}>
-                {cantidadEnColumna(i.sistema, i.unidad)}
-              </Doble>
+              <Doble detalle={<Movido item={i} />}>{cantidadEnColumna(i.sistema, i.unidad)}</Doble>
             ),
           },
           {
@@ -138,12 +136,16 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
             numero: true,
             celda: (i) =>
               i.contado !== null && (
-                <Doble detalle={<Afuera item={i} />}>
+                <Doble detalle={abierto && <Afuera item={i} />}>
                   <b>{cantidadEnColumna(i.contado, i.unidad)}</b>
                 </Doble>
               ),
           },
-          abierto && { titulo: 'Diferencia', ancho: 9.5, celda: (i) => <Diferencia item={i} /> },
+          estado !== 'descartado' && {
+            titulo: 'Diferencia',
+            ancho: 9.5,
+            celda: (i) => <Diferencia item={i} seCorrigio={seAplico} />,
+          },
         ]}
         {...(seCuenta && { alAbrir: setEscribiendo, teclas: { Delete: quitar } })}
         pie={
@@ -177,7 +179,11 @@ function comoItem({ producto, variante, nombre }: Articulo): ItemRecuento {
     sistema: variante.stock,
     contado: null,
     movido: 0,
+    dudoso: 0,
+    porque: null,
     afuera: 0,
+    empezado: null,
+    diferencia: 0,
   };
 }
 

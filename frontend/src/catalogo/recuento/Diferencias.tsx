@@ -1,5 +1,5 @@
 import { IconChartBar } from '@tabler/icons-react';
-import type { DiferenciaMensual } from '#servidor/lib/catalogo/recuentos.ts';
+import type { DiferenciaMensual } from '#servidor/lib/catalogo/recuentosCerrados.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -8,8 +8,10 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearMes } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 export function Diferencias() {
+  const { decir } = useSesion();
   const consulta = useConsulta<DiferenciaMensual[]>('/recuentos/diferencias');
   const meses = consulta.data ?? [];
   const falto = sumarPor(meses, (m) => m.costoFaltantesCentavos);
@@ -41,14 +43,24 @@ export function Diferencias() {
         columnas={[
           { titulo: 'Mes', celda: (m) => <b>{enMayuscula(formatearMes(m.mes))}</b> },
           { titulo: 'Controles', ancho: 5.5, numero: true, prescindible: true, celda: (m) => m.recuentos },
-          { titulo: 'Faltantes', ancho: 6, numero: true, celda: (m) => formatearNumero(m.faltantes) },
+          {
+            titulo: decir('{Productos} con faltante'),
+            ancho: 7,
+            numero: true,
+            celda: (m) => formatearNumero(m.conFaltante),
+          },
           {
             titulo: 'Costo del faltante',
             ancho: 9,
             numero: true,
             celda: (m) => <Dinero centavos={m.costoFaltantesCentavos} />,
           },
-          { titulo: 'Sobrantes', ancho: 6, numero: true, celda: (m) => formatearNumero(m.sobrantes) },
+          {
+            titulo: decir('{Productos} con sobrante'),
+            ancho: 7,
+            numero: true,
+            celda: (m) => formatearNumero(m.conSobrante),
+          },
           {
             titulo: 'Costo del sobrante',
             ancho: 9,

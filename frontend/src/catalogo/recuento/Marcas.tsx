@@ -1,7 +1,7 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { afueraDe, diferenciaDe, type LoContado } from '#shared/recuentos.ts';
+import { afueraDe, type LoContado, movidoDespues } from '#shared/recuentos.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -14,26 +14,32 @@ export function EstadoRecuento({ estado }: Pick<Recuento, 'estado'>) {
   return <Insignia estado={ESTADOS[estado]} />;
 }
 
-export function Diferencia({ item }: { item: LoContado & Pick<ItemRecuento, 'unidad'> }) {
-  if (item.contado === null) return null;
-  const diferencia = diferenciaDe(item);
-  if (diferencia === 0) return <Badge color="green">Coincide</Badge>;
+const DIFERENCIAS = {
+  hoy: { igual: 'Coincide', falta: ['Falta', 'Faltan'], sobra: ['Sobra', 'Sobran'] },
+  corregida: { igual: 'Coincidía', falta: ['Faltó', 'Faltaron'], sobra: ['Sobró', 'Sobraron'] },
+} as const;
+
+export function Diferencia({ item, seCorrigio = false }: { item: ItemRecuento; seCorrigio?: boolean }) {
+  const { contado, diferencia, unidad } = item;
+  const { igual, falta, sobra } = DIFERENCIAS[seCorrigio ? 'corregida' : 'hoy'];
+  if (contado === null && diferencia === 0) return null;
+  if (diferencia === 0) return <Badge color="green">{igual}</Badge>;
   const cuanto = Math.abs(diferencia);
   return (
     <Badge color={diferencia < 0 ? 'red' : 'orange'}>
-      {diferencia < 0 ? 'Falta' : 'Sobra'}
-      {cuanto === 1 ? '' : 'n'} {formatearCantidad(cuanto, item.unidad)}
+      {(diferencia < 0 ? falta : sobra)[cuanto === 1 ? 0 : 1]} {formatearCantidad(cuanto, unidad)}
     </Badge>
   );
 }
 
 /** What was sold or came in after it was counted: "−2 después". */
-export function Movido({ movido, unidad }: ItemRecuento) {
+export function Movido({ item }: { item: ItemRecuento }) {
+  const movido = movidoDespues(item);
   if (movido === 0) return null;
   return (
     <Text span inherit c="orange" fw={600}>
       {movido > 0 ? '+' : '−'}
-      {formatearCantidad(Math.abs(movido), unidad)} después
+      {formatearCantidad(Math.abs(movido), item.unidad)} después
     </Text>
   );
 }

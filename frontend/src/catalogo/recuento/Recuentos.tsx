@@ -64,8 +64,7 @@ export function Recuentos() {
             titulo: 'Con diferencia',
             ancho: 8,
             numero: true,
-            // Measured against today's stock, they say nothing of a closed one.
-            celda: (r) => r.estado === 'abierto' && formatearNumero(r.diferencias),
+            celda: (r) => r.estado !== 'descartado' && formatearNumero(r.diferencias),
           },
         ]}
         alAbrir={(r) => ir(`/recuento/${r.id}`)}

@@ -11,7 +11,14 @@ import { conContado } from './items.ts';
 /** Whatever is counted goes to the service one at a time, in its order, and exactly once. */
 
 export type Cual = { codigo: string; varianteId?: undefined } | { varianteId: number; codigo?: undefined };
-export type Pasada = Cual & { cantidad: number; modo: 'sumar' | 'fijar' };
+export type Pasada = Cual & {
+  cantidad: number;
+  modo: 'sumar' | 'fijar';
+  /** The total of what is being counted, and not a new count. */
+  sigue?: true;
+  /** When it was counted, if that isn't now. */
+  empezado?: string | null;
+};
 
 export interface Cola {
   /** On their way. */
@@ -95,7 +102,7 @@ async function comoTotal(pasada: Pasada, { items }: DetalleRecuento): Promise<Pa
   const { codigo } = pasada;
   const id = codigo === undefined ? pasada.varianteId : await varianteDe(codigo);
   const llevaba = items.find((i) => i.varianteId === id || i.codigo === codigo)?.contado ?? 0;
-  return { ...pasada, modo: 'fijar', cantidad: llevaba + pasada.cantidad };
+  return { ...pasada, modo: 'fijar', sigue: true, cantidad: llevaba + pasada.cantidad };
 }
 
 async function varianteDe(c: string): Promise<number | undefined> {

@@ -54,6 +54,7 @@ export function pasarARetazo(
 
   const seTira = destino === 'baja';
   const cuanto = `${formatearNumero(empezado)}${sufijoUnidad(unidadDe(rollo.unidad))}`;
+  const ocurrio = new Date().toISOString();
   return transaccion(db, () => {
     const sale = `${seTira ? 'Retazo dado de baja' : 'Pasó a retazos'} (${cuanto})`;
     const { movimientoId } = moverStock(db, variante, -empezado, {
@@ -61,11 +62,12 @@ export function pasarARetazo(
       motivo: sale,
       usuarioId: autorId,
       perdida: seTira,
+      ocurrio,
     });
     const retazos = seTira ? null : varianteDeRetazos(db, rollo, precioCentavos, autorId, funciones);
     if (retazos !== null) {
       const entra = `Retazo de ${rollo.nombre}`;
-      moverStock(db, retazos, empezado, { tipo: 'ajuste', motivo: entra, usuarioId: autorId });
+      moverStock(db, retazos, empezado, { tipo: 'ajuste', motivo: entra, usuarioId: autorId, ocurrio });
     }
     const hizo = seTira ? 'Dio de baja el retazo de' : 'Pasó a retazos lo que quedaba del rollo de';
     const cambioId = registrar(db, {
@@ -120,7 +122,8 @@ function varianteDeRetazos(
 
 export const deshacerRetazo: Deshacedor = (db, { antes }, quien) => {
   const { variante, cantidad, retazos, movimientoId } = campos(antes);
-  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer retazo', usuarioId: quien };
+  const ocurrio = new Date().toISOString();
+  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer retazo', usuarioId: quien, ocurrio };
   moverStock(db, Number(variante), Number(cantidad), causa);
   if (typeof retazos === 'number') moverStock(db, retazos, -Number(cantidad), causa);
   if (typeof movimientoId === 'number') activarPerdidas(db, sql`movimiento_id = ${movimientoId}`, false);

@@ -1,0 +1,110 @@
+import { redondear } from '#shared/formato.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
+import type { TipoMovimientoStock } from './stock.ts';
+
+/**
+ * What happened to the goods after somebody counted them. A movement counts by when it happened, and not by when it was
+ * entered; what another count corrected moved no goods.
+ */
+
+export interface Movido {
+  /** What surely moved after. */
+  movido: number;
+  /** What was entered after, and may have been on the shelf, or gone from it, when it was counted. */
+  dudoso: number;
+  /** Where that comes from, for people. */
+  porque: string | null;
+}
+
+export const NADA_MOVIDO: Movido = { movido: 0, dudoso: 0, porque: null };
+
+/** The goods go over the counter as it is entered. */
+const EN_EL_MOMENTO: readonly TipoMovimientoStock[] = [
+  'venta',
+  'devolucion',
+  'perdida',
+  'prueba',
+  'vuelve_prueba',
+  'apartado',
+  'vuelve_apartado',
+  'apertura',
+];
+
+interface Movimiento {
+  varianteId: number;
+  cantidad: number;
+  quedaron: number;
+  tipo: TipoMovimientoStock;
+  motivo: string | null;
+  /** What is taken back moved nothing, as long as both came after. */
+  causa: string | number;
+  seguro: 0 | 1;
+}
+
+/** By variant, of those that the open count has; what didn't move isn't there. */
+export function movidoDespuesDeContar(
+  db: Base,
+  recuentoId: number,
+  varianteIds: readonly number[],
+): Map<number, Movido> {
+  // The day only spares reading all of the ledger: within an instant, its order counts.
+  const movimientos = leerMovimientos(
+    db,
+    sql`json_each(${JSON.stringify(varianteIds)}) buscada
+        CROSS JOIN recuento_items i ON i.recuento_id = ${recuentoId} AND i.variante_id = buscada.value
+        CROSS JOIN movimientos_stock m ON m.variante_id = i.variante_id AND m.fecha >= i.empezado AND m.id > i.desde`,
+    sql`i.empezado`,
+  );
+  return new Map(
+    Array.from(
+      agruparPor(movimientos, (m) => m.varianteId),
+      ([id, suyos]) => [id, sumar(suyos)],
+    ),
+  );
+}
+
+function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
+  return filas(
+    db,
+    sql`SELECT m.variante_id AS varianteId, m.cantidad, m.stock_resultante AS quedaron, m.tipo, m.motivo,
+               COALESCE(m.referencia, m.id) AS causa,
+               m.ocurrio IS NOT NULL OR m.tipo IN ${conjunto(EN_EL_MOMENTO)} AS seguro
+        FROM ${desde}
+        WHERE +m.tipo <> 'recuento' AND (m.ocurrio IS NULL OR m.ocurrio >= ${instante}) ORDER BY m.id`,
+  );
+}
+
+function sumar(movimientos: readonly Movimiento[]): Movido {
+  const causas = [...agruparPor(movimientos, (m) => m.causa).values()];
+  const neto = (cuales: readonly Movimiento[]) => redondear(sumarPor(cuales, (m) => m.cantidad));
+  const seguras = causas.filter((suyos) => suyos.some((m) => m.seguro));
+  const dudosas = causas.filter((suyos) => !seguras.includes(suyos) && neto(suyos) !== 0);
+  const dudoso = neto(dudosas.flat());
+  return {
+    movido: neto(seguras.flat()),
+    dudoso,
+    porque: dudoso === 0 ? null : [...new Set(dudosas.map(([primero]) => primero?.motivo))].join(', '),
+  };
+}
+
+/**
+ * Of articles that a count didn't find, what there is all the same: what came in since it began and is still there,
+ * and what somebody said meanwhile that there was.
+ */
+export function entroDesde(db: Base, creado: string, cuales: Sql): Map<number, number> {
+  const movimientos = leerMovimientos(
+    db,
+    sql`(SELECT v.id ${cuales}) buscada
+        CROSS JOIN movimientos_stock m ON m.variante_id = buscada.id AND m.fecha >= ${creado}`,
+    sql`${creado}`,
+  );
+  const hay = new Map<number, number>();
+  for (const { varianteId, cantidad, quedaron, tipo, seguro } of movimientos) {
+    const habia = hay.get(varianteId);
+    if (tipo === 'ajuste' && !seguro) hay.set(varianteId, quedaron);
+    else if (habia !== undefined || cantidad > 0) hay.set(varianteId, redondear((habia ?? 0) + cantidad));
+  }
+  return hay;
+}
