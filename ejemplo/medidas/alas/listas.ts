@@ -179,7 +179,7 @@ function pisosDe(db: Base, articulos: readonly Articulo[], proveedorId: number) 
   // An import keeps in the log every product that it changes, whole, before and after.
   const anotar = insertar('auditoria', 'fecha, accion, entidad, descripcion, antes, despues');
   const anotadas = Object.entries(fotoProducto(db, salteado(articulos, 0).id) ?? {}).flatMap(
-    ([columna, valor]) => (Array.isArray(valor) ? [] : columna),
+    ([columna, valor]) => (Array.isArray(valor) || columna === 'rebajado' ? [] : columna),
   );
   const tablas = [
     `${anotadas.join()} FROM productos`,

@@ -92,18 +92,19 @@ export const CATALOGO: Ala = {
       peso: 1,
       hacer(t) {
         let id = 0;
-        const vueltas = [
-          () => terminarLiquidacion(t.db, id, AUTOR),
-          () => deshacer(t.db, ultimoId(t.db, sql`auditoria WHERE entidad = 'aumento_precios'`), AUTOR),
-        ];
-        const enOrden = t.uno([vueltas, vueltas.toReversed()]);
+        const deshacerUltimo = (entidad: string) => () =>
+          deshacer(t.db, ultimoId(t.db, sql`auditoria WHERE entidad = ${entidad}`), AUTOR);
+        const vueltas: (() => unknown)[] = [deshacerUltimo('producto'), deshacerUltimo('aumento_precios')];
+        vueltas.splice(t.uno([0, 1, 2]), 0, () => terminarLiquidacion(t.db, id, AUTOR));
+        const productoId = t.uno(productos(t.db));
         t.idaYVuelta(
           () => {
             ({ id } = liquidar(t));
             aumentar(t);
+            modificarProducto(t.db, productoId, { precioCentavos: 1_234_567 }, AUTOR, TODAS);
           },
           () => {
-            for (const volver of enOrden) volver();
+            for (const volver of vueltas) volver();
           },
         );
       },

@@ -8,6 +8,7 @@ import {
   fila,
   filas,
   nombre,
+  type Sql,
   sql,
   transaccion,
   unir,
@@ -266,6 +267,10 @@ function categoriaActiva(db: Base, id: number) {
 }
 
 // --- Price lists ---------------------------------------------------------------------------------
+
+/** That list while there is one: orders and customers go on naming it once it was deleted. */
+export const listaVigente = (id: Sql | number | null) =>
+  sql`(SELECT id FROM listas_precio WHERE id = ${id} AND activo = 1)`;
 
 export function crearListaPrecio(db: Base, escrito: unknown): number {
   const suNombre = limpiarNombre(escrito, 'la lista');

@@ -7,9 +7,9 @@ import {
   deshacerQuitaLiquidacion,
   deshacerSumaLiquidacion,
 } from './liquidacion.ts';
-import { deshacerAumento } from './productos/aumento.ts';
 import { deshacerAperturaBolsa } from './productos/bolsas.ts';
 import { ENTIDAD_PRODUCTO } from './productos/historia.ts';
+import { deshacerPrecios } from './productos/precios.ts';
 import { deshacerRetazo } from './productos/retazos.ts';
 import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './pruebas.ts';
 import { deshacerRecuento } from './recuentos.ts';
@@ -24,7 +24,7 @@ export function registrarDeshacerCatalogo(): void {
     liquidacion_fin: [edita('temporadas'), 'quedan', deshacerFinLiquidacion],
     liquidacion_suma: [edita('temporadas'), 'quedan', deshacerSumaLiquidacion],
     liquidacion_quita: [edita('temporadas'), 'quedan', deshacerQuitaLiquidacion],
-    aumento_precios: [edita('productos'), 'quedan', deshacerAumento],
+    aumento_precios: [edita('productos'), 'quedan', deshacerPrecios],
     apertura_bolsa: [ve('ventas'), 'quedan', deshacerAperturaBolsa],
     retazo: [edita('productos'), 'quedan', deshacerRetazo],
     prueba: [edita('a_prueba'), 'quedan', deshacerPrueba],

@@ -18,7 +18,9 @@ import {
   terminarLiquidacion,
   vistaLiquidacion,
 } from './liquidacion.ts';
-import { modificarProducto } from './productos/guardar.ts';
+import { aumentoMasivo } from './productos/aumento.ts';
+import { filasExportacion } from './productos/exportacion.ts';
+import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
 import { moverStock } from './stock.ts';
 
 const DIA_MS = 86_400_000;
@@ -313,6 +315,65 @@ test('once a clearance ended, undoing its steps touches no price', () => {
     'No se puede deshacer: el comienzo de esa liquidación ya se deshizo.',
   );
   expect(precios()).toEqual([90_000, 100_000, 100_000]);
+});
+
+test('a clearance that comes back lowers what was raised since, and leaves what somebody priced', () => {
+  const { db, lino, jean, gorra, liquidar, precios } = preparar();
+  const id = liquidar([lino, jean, gorra]);
+  quitarDeLiquidacion(db, id, gorra, AUTOR);
+  const quita = ultimoCambio(db).id;
+  terminarLiquidacion(db, id, AUTOR);
+  const fin = ultimoCambio(db).id;
+  aumentoMasivo(db, { porcentaje: 20 }, AUTOR, true);
+  ponerPrecio(db, jean, 130_000);
+  deshacer(db, fin, AUTOR);
+  expect(precios()).toEqual([108_000, 130_000, 120_000]);
+  deshacer(db, quita, AUTOR);
+  expect(precios()).toEqual([108_000, 130_000, 108_000]);
+  terminarLiquidacion(db, id, AUTOR);
+  expect(precios()).toEqual([120_000, 130_000, 120_000]);
+});
+
+test('a product taken out and put in at another percentage comes back at its first', () => {
+  const { db, lino, liquidar, precios } = preparar();
+  const id = liquidar([lino]);
+  quitarDeLiquidacion(db, id, lino, AUTOR);
+  const quita = ultimoCambio(db).id;
+  agregarALiquidacion(db, id, { productos: [{ productoId: lino, porcentaje: 50 }] }, AUTOR);
+  const suma = ultimoCambio(db).id;
+  expect(precios()[0]).toBe(50_000);
+  deshacer(db, suma, AUTOR);
+  deshacer(db, quita, AUTOR);
+  expect(precios()[0]).toBe(90_000);
+  terminarLiquidacion(db, id, AUTOR);
+  expect(precios()[0]).toBe(100_000);
+});
+
+test('no undo nor sheet takes the price of a clearance for the normal one', () => {
+  const { db, lino, jean, gorra, liquidar, precios } = preparar();
+  ponerPrecio(db, gorra, 120_000);
+  const deAntes = ultimoCambio(db).id;
+  const id = liquidar([lino, jean, gorra]);
+  ponerPrecio(db, lino, 95_000);
+  const aMano = ultimoCambio(db).id;
+  cambiarActivo(db, jean, false, AUTOR);
+  const borrado = ultimoCambio(db).id;
+
+  deshacer(db, aMano, AUTOR);
+  deshacer(db, deAntes, AUTOR);
+  expect(precios()).toEqual([90_000, 90_000, 90_000]);
+  expect(filasExportacion(db, 'Rubro', false).map((fila) => fila[6])).toEqual([
+    'Precio de venta',
+    1_000,
+    1_000,
+  ]);
+
+  ponerPrecio(db, lino, 95_000);
+  const otraVez = ultimoCambio(db).id;
+  terminarLiquidacion(db, id, AUTOR);
+  deshacer(db, otraVez, AUTOR);
+  deshacer(db, borrado, AUTOR);
+  expect(precios()).toEqual([100_000, 100_000, 100_000]);
 });
 
 test('a product that went on to another clearance does not come back to the first', () => {

@@ -23,13 +23,13 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
-import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Deshacedor, enPieDespuesDe, registrar } from '../nucleo/auditoria.ts';
+import { type Campos, campos, estaVacio, idDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { fechaEnDuda, seguirFecha } from '../nucleo/fecha.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
-import { trasLaEtiqueta } from './variantes.ts';
+import { escribirPrecios } from './productos/precios.ts';
 
 /**
  * A clearance lowers the sale price of many products at once and puts the former prices back when it ends.
@@ -408,21 +408,26 @@ export function quitarDeLiquidacion(db: Base, id: number, productoId: number, au
   terminarVencidas(db);
   return transaccion(db, () => {
     const { nombre } = liquidacionEnCurso(db, id);
-    const producto = fila<{ nombre: string }>(
+    const producto = fila<{ nombre: string; condiciones: string }>(
       db,
-      sql`SELECT p.nombre FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id
+      sql`SELECT p.nombre, json_array(lp.precio_anterior, lp.precio_liquidacion, lp.porcentaje) AS condiciones
+          FROM liquidacion_precios lp JOIN productos p ON p.id = lp.producto_id
           WHERE lp.liquidacion_id = ${id} AND lp.producto_id = ${productoId} AND lp.quitado IS NULL`,
     );
     if (!producto) throw noEncontrado('ese {producto} en la liquidación');
-    const { saltados } = restaurar(db, id, [productoId]);
-    sacar(db, id, [productoId]);
+    const { saltados } = restaurar(db, id, () => sacar(db, id, [productoId]), [productoId]);
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'liquidacion_quita',
       entidadId: id,
       descripcion: `Sacó ${producto.nombre} de la liquidación "${nombre}"`,
-      antes: { liquidacionId: id, productoId, ...siHay(saltados) },
+      antes: {
+        liquidacionId: id,
+        productoId,
+        condiciones: leerJson(producto.condiciones),
+        ...siHay(saltados),
+      },
     });
     return obtenerLiquidacion(db, id);
   });
@@ -479,8 +484,7 @@ function terminar(
   { id, nombre }: Pick<Liquidacion, 'id' | 'nombre'>,
   autorId: number | null,
 ): FinLiquidacion {
-  const { restaurados, saltados } = restaurar(db, id);
-  cerrar(db, id);
+  const { restaurados, saltados } = restaurar(db, id, () => cerrar(db, id));
   const comoTermino = autorId === null ? 'Terminó sola (llegó su fecha de fin)' : 'Terminó';
   const aMano = saltados.length > 0 ? ` (${saltados.length} ${QUEDARON_A_MANO})` : '';
   registrar(db, {
@@ -540,36 +544,41 @@ function cerrar(db: Base, id: number): void {
   ejecutar(db, sql`UPDATE liquidaciones SET fin = ${new Date().toISOString()} WHERE id = ${id}`);
 }
 
-/** Puts the former prices back, of all the products or of some. */
+/** Ends it for all its products or for some, as `salir` does, and puts their former prices back. */
 function restaurar(
   db: Base,
   id: number,
+  salir: () => void,
   productos?: readonly number[],
 ): { restaurados: number; saltados: number[] } {
   const cuales = productos ? sql`producto_id IN ${conjunto(productos)}` : sql`TRUE`;
-  const saltados = columna<number>(
+  const suyos = filas<{ productoId: number; normal: number; aMano: 0 | 1 }>(
     db,
-    sql`SELECT producto_id FROM liquidacion_precios JOIN productos ON productos.id = producto_id
-        WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}
-          AND precio_centavos <> precio_liquidacion`,
+    sql`SELECT producto_id AS productoId, precio_anterior AS normal, precio_centavos <> precio_liquidacion AS aMano
+        FROM liquidacion_precios JOIN productos ON productos.id = producto_id
+        WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}`,
   );
-  const restaurados = moverPrecios(db, id, sql`precio_liquidacion`, sql`precio_anterior`, cuales);
-  return { restaurados, saltados };
+  salir();
+  const vuelven = suyos.filter((p) => !p.aMano);
+  escribirPrecios(db, new Map(vuelven.map(({ productoId, normal }) => [productoId, { normal }])));
+  return {
+    restaurados: vuelven.length,
+    saltados: suyos.filter((p) => p.aMano).map((p) => p.productoId),
+  };
 }
 
+/** Lowers what those of its products cost now. */
 function rebajar(db: Base, id: number, cuales: Sql): void {
-  moverPrecios(db, id, sql`precio_anterior`, sql`precio_liquidacion`, cuales);
-}
-
-function moverPrecios(db: Base, id: number, desde: Sql, hasta: Sql, cuales: Sql): number {
-  const ahora = new Date().toISOString();
-  return ejecutar(
+  const precios = filas<{ productoId: number; normal: number }>(
     db,
-    sql`UPDATE productos SET precio_centavos = ${hasta}, precio_actualizado = ${trasLaEtiqueta(ahora)}, actualizado = ${ahora}
-        FROM liquidacion_precios
-        WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}
-          AND productos.id = producto_id AND precio_centavos = ${desde}`,
-  ).cambios;
+    sql`SELECT producto_id AS productoId, precio_centavos AS normal
+        FROM liquidacion_precios JOIN productos ON productos.id = producto_id
+        WHERE liquidacion_id = ${id} AND quitado IS NULL AND ${cuales}`,
+  );
+  escribirPrecios(
+    db,
+    new Map(precios.map(({ productoId, normal }) => [productoId, { normal, rebajado: true }])),
+  );
 }
 
 // --- Undoing -------------------------------------------------------------------------------------
@@ -577,12 +586,11 @@ function moverPrecios(db: Base, id: number, desde: Sql, hasta: Sql, cuales: Sql)
 export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
   const { id } = leerAntes(antes);
   if (yaTermino(db, id)) return YA_HABIA_TERMINADO;
-  const { saltados } = restaurar(db, id);
-  cerrar(db, id);
+  const { saltados } = restaurar(db, id, () => cerrar(db, id));
   return saltados.length > 0 ? `${saltados.length} ${QUEDARON_A_MANO}` : undefined;
 };
 
-export const deshacerFinLiquidacion: Deshacedor = (db, { antes }) => {
+export const deshacerFinLiquidacion: Deshacedor = (db, { id: cambioId, antes }) => {
   const { id, saltados } = leerAntes(antes);
   const enCurso = productosEnCurso(db);
   const otra = columna<number>(
@@ -604,11 +612,15 @@ export const deshacerFinLiquidacion: Deshacedor = (db, { antes }) => {
   if (sinComienzo) {
     throw new ErrorUsuario('No se puede deshacer: el comienzo de esa liquidación ya se deshizo.');
   }
-  rebajar(db, id, sql`producto_id NOT IN ${conjunto(saltados)}`);
   const hoy = dentroDe(0);
   ejecutar(
     db,
     sql`UPDATE liquidaciones SET fin = NULL, vence = IIF(vence < ${hoy}, NULL, vence) WHERE id = ${id}`,
+  );
+  rebajar(
+    db,
+    id,
+    sql`producto_id NOT IN ${conjunto(saltados)} AND producto_id NOT IN (${puestosAManoDesde(cambioId)})`,
   );
   return undefined;
 };
@@ -616,25 +628,38 @@ export const deshacerFinLiquidacion: Deshacedor = (db, { antes }) => {
 export const deshacerSumaLiquidacion: Deshacedor = (db, { antes }) => {
   const { id, productos } = leerAntes(antes);
   const termino = yaTermino(db, id);
-  if (!termino) restaurar(db, id, productos);
-  sacar(db, id, productos);
+  const salir = () => sacar(db, id, productos);
+  if (termino) salir();
+  else restaurar(db, id, salir, productos);
   return termino ? YA_HABIA_TERMINADO : undefined;
 };
 
-export const deshacerQuitaLiquidacion: Deshacedor = (db, { antes }) => {
-  const { id, productoId, saltados } = leerAntes(antes);
+export const deshacerQuitaLiquidacion: Deshacedor = (db, { id: cambioId, antes }) => {
+  const { id, productoId, saltados, condiciones } = leerAntes(antes);
   if (yaTermino(db, id)) throw new ErrorUsuario('No se puede deshacer: esa liquidación ya terminó.');
   if (productosEnCurso(db).has(productoId)) {
     throw new ErrorUsuario('No se puede deshacer: el {producto} ya está en otra liquidación.');
   }
+  // It may have been in at another percentage since.
+  const [anterior = null, liquidacion = null, porcentaje = null] = condiciones;
   ejecutar(
     db,
-    sql`UPDATE liquidacion_precios SET quitado = NULL
+    sql`UPDATE liquidacion_precios
+        SET quitado = NULL, precio_anterior = COALESCE(${anterior}, precio_anterior),
+            precio_liquidacion = COALESCE(${liquidacion}, precio_liquidacion),
+            porcentaje = COALESCE(${porcentaje}, porcentaje)
         WHERE liquidacion_id = ${id} AND producto_id = ${productoId}`,
   );
-  if (saltados.length === 0) rebajar(db, id, sql`producto_id = ${productoId}`);
+  if (saltados.length === 0) {
+    rebajar(db, id, sql`producto_id = ${productoId} AND producto_id NOT IN (${puestosAManoDesde(cambioId)})`);
+  }
   return undefined;
 };
+
+/** Whose price somebody put by hand after that change, and wants as it is. */
+const puestosAManoDesde = (cambioId: number) => sql`
+  SELECT entidad_id FROM ${enPieDespuesDe(cambioId, 'producto')}
+  AND antes ->> 'precio_centavos' <> despues ->> 'precio_centavos'`;
 
 const YA_HABIA_TERMINADO = 'ya había terminado';
 
@@ -645,12 +670,13 @@ function yaTermino(db: Base, id: number): boolean {
 }
 
 function leerAntes(antes: unknown) {
-  const { liquidacionId, productoId, productos, saltados } = campos(antes);
+  const { liquidacionId, productoId, productos, saltados, condiciones } = campos(antes);
   const ids = (valor: unknown) => (Array.isArray(valor) ? valor.map(idDe) : []);
   return {
     id: idDe(liquidacionId),
     productoId: idDe(productoId),
     productos: ids(productos),
     saltados: ids(saltados),
+    condiciones: Array.isArray(condiciones) ? condiciones.map(numeroDe) : [],
   };
 }

@@ -47,6 +47,8 @@ export interface Adaptador {
   seCreaConFoto?: true;
   /** Columns that tell when and not what: a later change that was itself undone leaves them different. */
   instantes?: readonly string[];
+  /** Columns that stand for themselves: a change of these alone is undone whatever became of the others. */
+  sueltas?: readonly string[];
   /** Refuses an undo that would leave `resultado`. */
   validarDeshacer?(db: Base, resultado: Campos, actual: Campos | undefined, id: number, quien: number): void;
 }
@@ -275,17 +277,42 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
   if (!adaptador || id === null) throw new Error(`Entidad sin adaptador de auditoría: ${cambio.entidad}`);
 
   const actual = adaptador.leer(db, id);
-  if (cambio.despues !== null && !sigueIgual(campos(leerJson(cambio.despues)), actual, adaptador.instantes)) {
+  const antes = cambio.antes === null ? undefined : campos(leerJson(cambio.antes));
+  const despues = cambio.despues === null ? undefined : campos(leerJson(cambio.despues));
+  if (despues && !sigueIgual(despues, actual, noSeMiran(adaptador, antes, despues))) {
     throw cambiadoDespues(enMayuscula(adaptador.nombreVisible));
   }
 
-  const resultado =
-    cambio.antes !== null ? campos(leerJson(cambio.antes)) : actual && adaptador.desactivar?.(actual);
+  const resultado = antes ? loQueVuelve(antes, despues, actual) : actual && adaptador.desactivar?.(actual);
   if (!resultado) throw new ErrorUsuario('Ese movimiento no se puede deshacer.');
 
   adaptador.validarDeshacer?.(db, resultado, actual, id, quien);
   adaptador.escribir(db, id, resultado, actual !== undefined);
   return { antes: actual, despues: resultado };
+}
+
+/** What may have changed since, by another hand or by itself. */
+function noSeMiran(
+  { instantes = [], sueltas = [] }: Adaptador,
+  antes: Campos | undefined,
+  despues: Campos,
+): readonly string[] {
+  if (!antes) return instantes;
+  const ajenas = Object.keys(despues).filter((clave) => mismoValor(antes[clave], despues[clave]));
+  const propias = Object.keys(despues).filter(
+    (clave) => !ajenas.includes(clave) && !instantes.includes(clave),
+  );
+  return propias.every((clave) => sueltas.includes(clave)) ? [...instantes, ...ajenas] : instantes;
+}
+
+/** The state before, but for what the change didn't touch or isn't any more what it left. */
+function loQueVuelve(antes: Campos, despues: Campos | undefined, actual: Campos | undefined): Campos {
+  if (!despues || !actual) return antes;
+  const esSuyo = (clave: string) =>
+    !mismoValor(antes[clave], despues[clave]) && mismoValor(actual[clave], despues[clave]);
+  return Object.fromEntries(
+    Object.keys(antes).map((clave) => [clave, (clave in despues && !esSuyo(clave) ? actual : antes)[clave]]),
+  );
 }
 
 // Only what the change wrote counts: columns added since then don't spoil an old undo.

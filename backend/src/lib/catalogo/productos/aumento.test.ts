@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
@@ -106,8 +106,44 @@ test('the undo puts everything back but what somebody priced since, kits include
 
   aumentar();
   modificarProducto(db, queso.id, { costoCentavos: 6_000 }, AUTOR, TODAS);
+  modificarProducto(db, pan.id, { precioCentavos: 2_500 }, AUTOR, TODAS);
   expect(deshacerAumento(db)).toMatch(/ \(1 no se tocaron porque se cambiaron después\)$/);
-  expect(precios(db)).toEqual({ Pan: [1_005, 2_000], Queso: [6_000, 9_900], Picada: [9_015, 15_000] });
+  expect(precios(db)).toEqual({ Pan: [1_106, 2_500], Queso: [6_000, 9_000], Picada: [9_318, 15_000] });
+});
+
+test('of two raises, the first is undone once the second is', () => {
+  const db = baseConDueno();
+  producto(db, 'Pan', { precioCentavos: 1_000 });
+  const [primero, segundo] = [1, 2].map(() => {
+    aumentoMasivo(db, { porcentaje: 10 }, AUTOR, true);
+    return ultimoCambio(db);
+  });
+  const volver = (cambio = 0) => deshacer(db, cambio, AUTOR);
+  expect(() => volver(primero)).toThrow('El precio de esos {productos} se cambió después de esto.');
+  volver(segundo);
+  volver(primero);
+  expect(precios(db)).toEqual({ Pan: [0, 1_000] });
+});
+
+test('what is sold loose follows the cost of its bag, and not its price', () => {
+  const db = baseConDueno();
+  const bolsas = [0, 30_000].map((costoCentavos) => {
+    const bolsa = producto(db, `Bolsa a ${costoCentavos}`, { costoCentavos, precioCentavos: 50_000 });
+    producto(db, `Suelto de ${costoCentavos}`, {
+      ...{ unidad: 'kg', sueltoDeVarianteId: unica(bolsa), sueltoCantidad: 15 },
+      costoCentavos: costoCentavos / 15 || 1_500,
+    });
+    return bolsa.id;
+  });
+  const sueltos = () => Object.values(precios(db)).flatMap(([costo], i) => (i % 2 ? [costo] : []));
+  const aumentar = (incluirCosto: boolean) =>
+    aumentoMasivo(db, { porcentaje: 10, productos: bolsas, incluirCosto }, AUTOR, true);
+  aumentar(false);
+  expect(sueltos()).toEqual([1_500, 2_000]);
+  aumentar(true);
+  expect(sueltos()).toEqual([1_500, 2_200]);
+  deshacerAumento(db);
+  expect(sueltos()).toEqual([1_500, 2_000]);
 });
 
 test.each([undefined, null, '', 'mucho', 0, -91, 501])('%s is no percentage', (porcentaje) => {

@@ -8,11 +8,11 @@ import {
 } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, conjunto, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
-import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, idDe, idsDe } from '../../nucleo/entrada.ts';
+import { registrar } from '../../nucleo/auditoria.ts';
+import { idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { dinero } from './datos.ts';
-import { cambiarPrecios, devolverPrecios, PRECIO_NORMAL } from './precios.ts';
+import { cambiarPrecios, PRECIO_NORMAL } from './precios.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
 export interface DatosAumento {
@@ -43,7 +43,7 @@ export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, es
     producto: p,
     nuevoCosto: conCosto
       ? dinero(precioConPorcentaje(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
-      : p.costo,
+      : undefined,
     nuevoPrecio: dinero(
       precioConPorcentaje(p.precio, porcentaje, redondeo),
       `el precio de venta de ${p.nombre}`,
@@ -96,7 +96,7 @@ function elegirProductos(db: Base, { categoriaId, proveedorId, productos }: Dato
 
 interface Cambio {
   producto: Producto;
-  nuevoCosto: number;
+  nuevoCosto: number | undefined;
   nuevoPrecio: number;
 }
 
@@ -116,8 +116,3 @@ function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autor
     });
   });
 }
-
-export const deshacerAumento: Deshacedor = (db, { antes, despues }) => {
-  const cambiados = devolverPrecios(db, campos(antes).precios, campos(despues).precios);
-  return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
-};

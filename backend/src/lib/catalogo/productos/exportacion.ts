@@ -7,6 +7,7 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { ACTIVO_POR_CATEGORIA, PRIMER_CODIGO, STOCK } from './ficha.ts';
+import { PRECIO_NORMAL } from './precios.ts';
 
 /** The catalogue to download, in the words of the business; `nombre` is for the file. */
 export async function libroProductos(db: Base): Promise<{ nombre: string; libro: Buffer }> {
@@ -73,7 +74,7 @@ function leerProductos(db: Base, cuales = sql``): Producto[] {
   return filas<Producto>(
     db,
     sql`SELECT ${PRIMER_CODIGO} AS codigo, p.nombre, c.nombre AS categoria, p.marca, pr.nombre AS proveedor,
-               p.costo_centavos AS costo, p.precio_centavos AS precio, p.controla_stock AS controlaStock,
+               p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, p.controla_stock AS controlaStock,
                ${STOCK} AS stock, p.stock_minimo AS stockMinimo, p.unidad
         FROM productos p
         LEFT JOIN categorias c ON c.id = p.categoria_id

@@ -154,6 +154,25 @@ test('an undo neither takes a code from whoever has it now, nor steps over a lat
   expect(() => deshacer(db, quitarCodigo, AUTOR)).toThrow('El {producto} se cambió después de esto.');
 });
 
+test('a mistyped price is undone alone, whatever else was corrected since', () => {
+  const db = baseConDueno();
+  const { id } = producto(db, 'Cola', { precioCentavos: 100 });
+  const cambiar = (datos: object) => modificarProducto(db, id, datos, AUTOR, TODAS);
+  cambiar({ precioCentavos: 10_000 });
+  const precio = ultimoCambio(db);
+  cambiar({ costoCentavos: 60, nombre: 'Cola 500', codigos: [{ codigo: '1' }] });
+  expect(buscarIds(db, '500')).toEqual([id]);
+  deshacer(db, precio, AUTOR);
+  expect(obtenerProducto(db, id)).toMatchObject({
+    ...{ nombre: 'Cola 500', precioCentavos: 100, costoCentavos: 60, codigo: '1' },
+  });
+
+  cambiar({ precioCentavos: 10_000 });
+  const otra = ultimoCambio(db);
+  cambiar({ precioCentavos: 120 });
+  expect(() => deshacer(db, otra, AUTOR)).toThrow('El {producto} se cambió después de esto.');
+});
+
 test('a label printed with a price that was undone has to be printed again', () => {
   enElMomento();
   const db = baseConDueno();

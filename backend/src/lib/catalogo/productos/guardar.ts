@@ -23,7 +23,7 @@ import { indexarProducto } from '../busqueda.ts';
 import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
 import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
 import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
-import { claveVariante, PRECIO, primeraVariante, trasLaEtiqueta } from '../variantes.ts';
+import { claveVariante, PRECIO, primeraVariante } from '../variantes.ts';
 import { controlarLoDeAdentro } from './adentro.ts';
 import {
   type DatosProducto,
@@ -38,6 +38,7 @@ import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { activarProducto, fotoProducto, guardarPrecioDeLista } from './historia.ts';
 import { actualizarCostoKits, aplicarKit } from './kit.ts';
 import { aplicarPack } from './pack.ts';
+import { escribirPrecios } from './precios.ts';
 import { aplicarRollo } from './rollo.ts';
 import { aplicarSuelto, llevarCostoAlSuelto } from './suelto.ts';
 import { sincronizarTecla } from './teclas.ts';
@@ -359,15 +360,17 @@ export function cambiarColumnas(
 
   const cambia = (columna: string) => nuevas[columna] !== undefined && nuevas[columna] !== actual[columna];
   const ahora = new Date().toISOString();
-  const distintas = presentes(nuevas).filter(([columna]) => cambia(columna));
+  const { precio_centavos: precio, ...otras } = nuevas;
+  const distintas = presentes(otras).filter(([columna]) => cambia(columna));
   if (distintas.length > 0) {
     const asignaciones = distintas.map(([columna, valor]) => sql`${nombre(columna)} = ${valor}`);
-    if (cambia('precio_centavos')) asignaciones.push(sql`precio_actualizado = ${trasLaEtiqueta(ahora)}`);
     ejecutar(
       db,
       sql`UPDATE productos SET ${unir(asignaciones, ', ')}, actualizado = ${ahora} WHERE id = ${id}`,
     );
   }
+  if (cambia('precio_centavos'))
+    escribirPrecios(db, new Map([[id, { normal: Number(precio), rebajado: false }]]));
   return [
     ...(cambia('nombre') ? [`nombre: ${nuevas.nombre}`] : []),
     ...(cambia('costo_centavos') ? ['precio de compra'] : []),

@@ -1,3 +1,4 @@
+import { texto } from '#shared/formato.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
@@ -14,13 +15,13 @@ import {
   type Valor,
 } from '../../../db/sql.ts';
 import type { Adaptador } from '../../nucleo/auditoria.ts';
-import type { Campos } from '../../nucleo/entrada.ts';
+import { type Campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
-import { trasLaEtiqueta } from '../variantes.ts';
 import { contenedores, controlarLoDeAdentro } from './adentro.ts';
 import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
+import { escribirPrecios, PRECIO_NORMAL, type PrecioEscrito, REBAJADO } from './precios.ts';
 import { llevarCostoAlSuelto } from './suelto.ts';
 import { sincronizarTecla } from './teclas.ts';
 
@@ -60,8 +61,6 @@ const COLUMNAS_PRODUCTO = [
   'categoria_id',
   'proveedor_id',
   'unidad',
-  'costo_centavos',
-  'precio_centavos',
   'iva_alicuota',
   'stock_minimo',
   'controla_stock',
@@ -70,7 +69,6 @@ const COLUMNAS_PRODUCTO = [
   'es_kit',
   'atributos',
   'notas',
-  'precio_actualizado',
   'pack_variante_id',
   'pack_cantidad',
   'rollo_largo',
@@ -78,6 +76,10 @@ const COLUMNAS_PRODUCTO = [
   'activo',
   'actualizado',
 ] as const;
+
+/** Clearances come and go meanwhile, so the price is the normal one, and apart from it whether one lowered it. */
+const PRECIOS = sql`
+  costo_centavos, ${PRECIO_NORMAL} AS precio_centavos, precio_actualizado, ${REBAJADO} AS rebajado`;
 
 /** Kept since later than the others, so that an older row of the log may lack them. */
 const COLUMNAS_SUELTO = ['suelto_de_variante_id', 'suelto_cantidad'] as const;
@@ -88,7 +90,8 @@ export const ENTIDAD_PRODUCTO: Adaptador = {
   escribir: (db, id, estado) => escribirFoto(db, id, estado),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
   seCreaConFoto: true,
-  instantes: ['actualizado', 'precio_actualizado'],
+  instantes: ['actualizado', 'precio_actualizado', 'rebajado'],
+  sueltas: ['nombre', 'marca', 'costo_centavos', 'precio_centavos', 'stock_minimo', 'notas'],
 };
 
 export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
@@ -110,7 +113,7 @@ export function fotosDeProductos(db: Base, ids: readonly number[]): Map<number, 
     }
   }
   leer<Record<string, Valor>>(
-    sql`SELECT ${EN_LA_FOTO}, id AS de FROM productos WHERE id IN ${cuales}`,
+    sql`SELECT ${EN_LA_FOTO}, ${PRECIOS}, id AS de FROM productos p WHERE id IN ${cuales}`,
     (producto, de) =>
       fotos.set(de, Object.assign(producto, { variantes: [], codigos: [], precios: [], kit: [] })),
   );
@@ -147,15 +150,16 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 /** Puts a product back as the log remembers it. */
 export function escribirFoto(db: Base, id: number, estado: Campos): void {
   const foto = estado as FotoProducto;
-  const estaba = fila<{ activo: 0 | 1; costo: number }>(
+  const estaba = fila<{ activo: 0 | 1; costo: number; desde: string | null }>(
     db,
-    sql`SELECT activo, costo_centavos AS costo FROM productos WHERE id = ${id}`,
+    sql`SELECT activo, costo_centavos AS costo, precio_actualizado AS desde FROM productos WHERE id = ${id}`,
   );
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
+  escribirPrecios(db, new Map([[id, precioDeLaFoto(foto, estaba?.desde)]]));
   devolverColumnas(db, id, foto, conocidas);
   escribirVariantes(db, id, foto.variantes);
   escribirCodigos(db, id, foto.codigos);
-  escribirPrecios(db, id, foto.precios);
+  escribirPreciosDeListas(db, id, foto.precios);
   if (foto.kit) escribirComponentes(db, id, foto.kit);
   if (foto.activo !== estaba?.activo) controlarLoDeAdentro(db, id, foto.activo === 1);
   llevarCostoAlSuelto(db, id, estaba?.costo);
@@ -166,9 +170,7 @@ export function escribirFoto(db: Base, id: number, estado: Campos): void {
 
 /** Only those columns of it. The search and the cost of kits are the caller's. */
 export function devolverColumnas(db: Base, id: number, foto: Campos, columnas: readonly string[]): void {
-  const asignaciones = columnas.map(
-    (c) => sql`${nombre(c)} = ${c === 'precio_actualizado' ? precioActualizado(foto) : valorDe(foto[c])}`,
-  );
+  const asignaciones = columnas.map((c) => sql`${nombre(c)} = ${(foto[c] ?? null) as Valor}`);
   ejecutar(db, sql`UPDATE productos SET ${unir(asignaciones, ', ')} WHERE id = ${id}`);
 }
 
@@ -219,13 +221,16 @@ export function devolverVariantes(
   return true;
 }
 
-const valorDe = (valor: unknown) => (valor ?? null) as Valor;
-
-/** A label printed since the change shows the price that goes away now, so it has to be printed again. */
-function precioActualizado(foto: Campos): Sql {
-  return sql`
-    CASE WHEN precio_centavos <> ${valorDe(foto.precio_centavos)} AND etiqueta_impresa > precio_actualizado
-      THEN ${trasLaEtiqueta(new Date().toISOString())} ELSE ${valorDe(foto.precio_actualizado)} END`;
+function precioDeLaFoto(foto: FotoProducto, hasta: string | null = null): PrecioEscrito {
+  const { costo_centavos, precio_centavos, precio_actualizado, rebajado } = foto;
+  return {
+    costo: numeroDe(costo_centavos),
+    normal: numeroDe(precio_centavos),
+    // The log of earlier versions lacks it.
+    ...(rebajado !== undefined && { rebajado: rebajado === 1 }),
+    desde: precio_actualizado === null ? null : texto(precio_actualizado),
+    hasta,
+  };
 }
 
 function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): void {
@@ -269,7 +274,7 @@ function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): 
   }
 }
 
-function escribirPrecios(db: Base, id: number, precios: FotoProducto['precios']): void {
+function escribirPreciosDeListas(db: Base, id: number, precios: FotoProducto['precios']): void {
   const listas = conjunto(precios.map((p) => p.lista_id));
   ejecutar(db, sql`DELETE FROM precios WHERE producto_id = ${id} AND lista_id NOT IN ${listas}`);
   for (const p of precios) guardarPrecioDeLista(db, id, p.lista_id, p.precio_centavos);

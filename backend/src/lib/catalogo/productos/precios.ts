@@ -1,15 +1,17 @@
 import { precioRebajado } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
-import { campos, numeroDe } from '../../nucleo/entrada.ts';
+import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
+import type { CambioDeshecho } from '../../nucleo/auditoria.ts';
+import { campos, idsDe, numeroDe } from '../../nucleo/entrada.ts';
+import { cambiadoDespues } from '../../nucleo/errores.ts';
 import { trasLaEtiqueta } from '../variantes.ts';
 import { type DatosProducto, dinero } from './datos.ts';
 import { actualizarCostoKits } from './kit.ts';
 
 /**
- * Whatever reprices many products at once writes here: a mass change, a supplier's list, an import, a purchase. A
- * price from there is the normal one, so that a clearance keeps its percentage and goes back to the new price. The
+ * Whatever changes what a product sells at writes here. What reprices many at once (a mass change, a supplier's list, an
+ * import, a purchase) gives the normal price, so that a clearance keeps its percentage and goes back to the new one. The
  * price that somebody puts by hand in a product's record is the one that the till charges, clearance or not.
  */
 
@@ -17,6 +19,9 @@ import { actualizarCostoKits } from './kit.ts';
 const LIQUIDADO = sql`
   lp.liquidacion_id IN (SELECT id FROM liquidaciones WHERE fin IS NULL) AND lp.producto_id = p.id
   AND lp.quitado IS NULL AND lp.precio_liquidacion = p.precio_centavos`;
+
+/** Whether a clearance lowers the product `p`. */
+export const REBAJADO = sql`EXISTS (SELECT 1 FROM liquidacion_precios lp WHERE ${LIQUIDADO})`;
 
 /** What the product `p` costs once no clearance lowers it. */
 export const PRECIO_NORMAL = sql`
@@ -58,15 +63,13 @@ export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo
   const costos = conSueltos(
     db,
     new Map(Array.from(nuevos).flatMap(([id, { costo }]) => (costo === undefined ? [] : [[id, costo]]))),
+    sql`p.costo_centavos = ROUND(bolsa.costo_centavos / p.suelto_cantidad)`,
   );
   const antes = leerPrecios(db, [...new Set([...nuevos.keys(), ...costos.keys()])]);
   escribirPrecios(
     db,
     new Map(
-      Array.from(antes, ([id, [costo, precio]]) => [
-        id,
-        [costos.get(id) ?? costo, nuevos.get(id)?.precio ?? precio],
-      ]),
+      Array.from(antes.keys(), (id) => [id, { costo: costos.get(id), normal: nuevos.get(id)?.precio }]),
     ),
   );
   const despues = leerPrecios(db, [...antes.keys()]);
@@ -82,13 +85,21 @@ export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo
   };
 }
 
-/** Costs by product, with those of what is sold loose out of them: a kilo costs its part of the bag. */
-export function conSueltos(db: Base, costos: ReadonlyMap<number, number>): Map<number, number> {
+/**
+ * Costs by product, with those of what is sold loose out of them: a kilo costs its part of the bag. `cuales` may leave
+ * out some of the products `p` that come out of a `bolsa`.
+ */
+export function conSueltos(
+  db: Base,
+  costos: ReadonlyMap<number, number>,
+  cuales = sql`TRUE`,
+): Map<number, number> {
   const sueltos = filas<{ id: number; bolsa: number; trae: number }>(
     db,
-    sql`SELECT p.id, v.producto_id AS bolsa, p.suelto_cantidad AS trae
+    sql`SELECT p.id, bolsa.id AS bolsa, p.suelto_cantidad AS trae
         FROM productos p JOIN variantes v ON v.id = p.suelto_de_variante_id
-        WHERE p.suelto_cantidad > 0 AND v.producto_id IN ${conjunto([...costos.keys()])}`,
+        JOIN productos bolsa ON bolsa.id = v.producto_id
+        WHERE p.suelto_cantidad > 0 AND bolsa.id IN ${conjunto([...costos.keys()])} AND ${cuales}`,
   );
   const suParte = sueltos.map(({ id, bolsa, trae }): [number, number] => [
     id,
@@ -97,22 +108,35 @@ export function conSueltos(db: Base, costos: ReadonlyMap<number, number>): Map<n
   return new Map([...suParte, ...costos]);
 }
 
-/** Takes a change of costs and prices back, and gives how many products it left alone for having changed since. */
+/** Undoes what changed nothing but costs and prices. One that can't restore any waits for the later changes to go. */
+export function deshacerPrecios(db: Base, { antes, despues }: CambioDeshecho): string | undefined {
+  const { precios } = campos(antes);
+  const ajenos = devolverPrecios(db, precios, campos(despues).precios);
+  if (ajenos === 0) return undefined;
+  if (ajenos === Object.keys(campos(precios)).length) throw cambiadoDespues('El precio de esos {productos}');
+  return `${ajenos} no se tocaron porque se cambiaron después`;
+}
+
+/**
+ * Takes a change of costs and prices back, and gives how many products it left alone for having been repriced since. One
+ * that only got another cost since keeps that, and goes back to its price.
+ */
 export function devolverPrecios(db: Base, antes: unknown, despues: unknown): number {
-  const anteriores = campos(antes);
   const dejados = campos(despues);
-  const intactos = siguenIgual(db, dejados).filter((id) => id in anteriores);
-  escribirPrecios(
-    db,
-    new Map(
-      intactos.map((id) => {
-        const [costo, precio, desde] = leerGuardado(anteriores[id]);
-        const [, , hasta] = leerGuardado(dejados[id]);
-        return [id, [costo, precio, desde, hasta]];
-      }),
-    ),
-  );
-  return Object.keys(anteriores).length - intactos.length;
+  const actuales = leerPrecios(db, idsDe(Object.keys(campos(antes))));
+  const vuelven = new Map<number, PrecioEscrito>();
+  let ajenos = 0;
+  for (const [clave, anterior] of Object.entries(campos(antes))) {
+    const id = Number(clave);
+    const [costo, precio, desde] = leerGuardado(anterior);
+    const [costoDejado, precioDejado, hasta] = leerGuardado(dejados[clave]);
+    const [costoActual, precioActual] = actuales.get(id) ?? [];
+    const otroCosto = costoActual !== costoDejado;
+    if (precioActual !== precioDejado || (otroCosto && precio === precioDejado)) ajenos++;
+    else vuelven.set(id, { normal: precio, desde, hasta, ...(!otroCosto && { costo }) });
+  }
+  escribirPrecios(db, vuelven);
+  return ajenos;
 }
 
 type Guardado = readonly [costo: number, precio: number, desde: string | null];
@@ -132,77 +156,81 @@ function leerPrecios(db: Base, ids: readonly number[]): Map<number, Guardado> {
   return new Map(productos.map((p) => [p.id, [p.costo, p.precio, p.desde]]));
 }
 
-/** Those that nobody has repriced since. The cost of a kit follows its components, so it says nothing. */
-function siguenIgual(db: Base, precios: Precios): number[] {
-  return columna<number>(
-    db,
-    sql`SELECT p.id FROM json_each(${JSON.stringify(precios)}) par JOIN productos p ON p.id = CAST(par.key AS INTEGER)
-        WHERE ${PRECIO_NORMAL} = par.value ->> 1 AND (p.es_kit = 1 OR p.costo_centavos = par.value ->> 0)`,
-  );
+export interface PrecioEscrito {
+  costo?: number | undefined;
+  normal?: number | undefined;
+  /** Whether the clearance that has the product lowers it; without this, as until now. */
+  rebajado?: boolean;
+  /** Of what takes a change back: since when the former price was shown, and the instant of the change. */
+  desde?: string | null;
+  hasta?: string | null;
 }
 
 /**
- * Costs and normal prices. What takes a change back also says since when the former price was shown, and the instant of
- * the change: a label that nobody printed since then is right again. One that shows what goes away is not.
+ * In one statement, however many they are. Where a change is taken back, a label that nobody printed since then is right
+ * again. One that shows what goes away is not.
  */
-function escribirPrecios(
-  db: Base,
-  precios: ReadonlyMap<number, readonly [number, number, (string | null)?, (string | null)?]>,
-): void {
+export function escribirPrecios(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
   const liquidados = moverLiquidaciones(db, precios);
-  const aLaVenta = Array.from(precios, ([id, [costo, precio, ...cuando]]) => [
+  const aLaVenta = Array.from(precios, ([id, { costo, normal, desde, hasta }]) => [
     id,
-    [costo, liquidados.get(id) ?? precio, ...cuando],
+    [costo, liquidados.get(id) ?? normal, desde, hasta],
   ]);
   const ahora = new Date().toISOString();
-  // In one statement, however many they are.
   ejecutar(
     db,
     sql`UPDATE productos
-        SET costo_centavos = par.value ->> 0, precio_centavos = par.value ->> 1, actualizado = ${ahora},
+        SET costo_centavos = nuevo.costo, precio_centavos = nuevo.precio, actualizado = ${ahora},
             precio_actualizado = CASE
-              WHEN precio_centavos = par.value ->> 1 THEN precio_actualizado
-              WHEN precio_actualizado = par.value ->> 3 AND COALESCE(etiqueta_impresa, '') <= precio_actualizado
-                THEN par.value ->> 2
+              WHEN precio_centavos = nuevo.precio THEN precio_actualizado
+              WHEN precio_actualizado = nuevo.hasta AND COALESCE(etiqueta_impresa, '') <= precio_actualizado
+                THEN nuevo.desde
               ELSE ${trasLaEtiqueta(ahora)} END
-        FROM json_each(${JSON.stringify(Object.fromEntries(aLaVenta))}) par
-        WHERE productos.id = CAST(par.key AS INTEGER)
-          AND (costo_centavos <> par.value ->> 0 OR precio_centavos <> par.value ->> 1)`,
+        FROM (SELECT p.id, COALESCE(par.value ->> 0, p.costo_centavos) AS costo,
+                     COALESCE(par.value ->> 1, p.precio_centavos) AS precio,
+                     par.value ->> 2 AS desde, par.value ->> 3 AS hasta
+              FROM json_each(${JSON.stringify(Object.fromEntries(aLaVenta))}) par
+              JOIN productos p ON p.id = CAST(par.key AS INTEGER)) nuevo
+        WHERE productos.id = nuevo.id AND (costo_centavos <> nuevo.costo OR precio_centavos <> nuevo.precio)`,
   );
-  actualizarCostoKits(db);
+  if (Array.from(precios.values()).some(({ costo }) => costo !== undefined)) actualizarCostoKits(db);
 }
 
-/** The clearances in which those products are go on from their new prices. Gives what each sells at meanwhile. */
+/** The clearances that lower those products go on from their new prices. Gives what each sells at meanwhile. */
 function moverLiquidaciones(
   db: Base,
-  precios: ReadonlyMap<number, readonly [number, number, ...unknown[]]>,
+  precios: ReadonlyMap<number, PrecioEscrito>,
 ): ReadonlyMap<number, number> {
-  const liquidados = filas<{
+  const enLiquidacion = filas<{
     liquidacionId: number;
     id: number;
     anterior: number;
-    rebajado: number;
+    liquidacion: number;
     porcentaje: number;
     redondeo: Redondeo;
+    estaba: 0 | 1;
   }>(
     db,
-    sql`SELECT l.id AS liquidacionId, p.id, lp.precio_anterior AS anterior, lp.precio_liquidacion AS rebajado,
-               lp.porcentaje, l.redondeo
+    sql`SELECT l.id AS liquidacionId, p.id, lp.precio_anterior AS anterior, lp.precio_liquidacion AS liquidacion,
+               lp.porcentaje, l.redondeo, lp.precio_liquidacion = p.precio_centavos AS estaba
         FROM liquidaciones l CROSS JOIN liquidacion_precios lp ON lp.liquidacion_id = l.id
         CROSS JOIN productos p ON p.id = lp.producto_id
-        WHERE l.fin IS NULL AND ${LIQUIDADO} AND p.id IN ${conjunto([...precios.keys()])}`,
+        WHERE l.fin IS NULL AND lp.quitado IS NULL AND p.id IN ${conjunto([...precios.keys()])}`,
   );
-  return new Map(
-    liquidados.map(({ liquidacionId, id, anterior, rebajado, porcentaje, redondeo }) => {
-      const normal = precios.get(id)?.[1] ?? anterior;
-      if (normal === anterior) return [id, rebajado];
-      const nuevo = Math.min(normal, precioRebajado(normal, porcentaje, redondeo));
+  const aLaVenta = new Map<number, number>();
+  for (const { liquidacionId, id, anterior, liquidacion, porcentaje, redondeo, estaba } of enLiquidacion) {
+    const { normal = anterior, rebajado = estaba === 1 } = precios.get(id) ?? {};
+    if (!rebajado) continue;
+    const nuevo =
+      normal === anterior ? liquidacion : Math.min(normal, precioRebajado(normal, porcentaje, redondeo));
+    if (normal !== anterior) {
       ejecutar(
         db,
         sql`UPDATE liquidacion_precios SET precio_anterior = ${normal}, precio_liquidacion = ${nuevo}
             WHERE liquidacion_id = ${liquidacionId} AND producto_id = ${id}`,
       );
-      return [id, nuevo];
-    }),
-  );
+    }
+    aLaVenta.set(id, nuevo);
+  }
+  return aLaVenta;
 }

@@ -5,10 +5,10 @@ import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
-import { cambiarPrecios, devolverPrecios, PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
+import { cambiarPrecios, deshacerPrecios, PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos, enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
+import { enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
@@ -86,10 +86,9 @@ export function aplicarLista(
   });
 }
 
-export const deshacerListaAplicada: Deshacedor = (db, { antes, despues, entidadId }) => {
-  const cambiados = devolverPrecios(db, campos(antes).precios, campos(despues).precios);
-  ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = NULL WHERE id = ${entidadId}`);
-  return cambiados > 0 ? `${cambiados} no se tocaron porque se cambiaron después` : undefined;
+export const deshacerListaAplicada: Deshacedor = (db, cambio) => {
+  ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = NULL WHERE id = ${cambio.entidadId}`);
+  return deshacerPrecios(db, cambio);
 };
 
 // --- What the list says of each product ----------------------------------------------------------

@@ -5,6 +5,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, lista, sql, transaccion } from '../../../db/sql.ts';
+import { listaVigente } from '../../catalogo/catalogos.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { verificarAutorizacion } from '../../nucleo/autorizacion.ts';
 import { type Campos, campos, idDe, notaOpcional, textoOpcional } from '../../nucleo/entrada.ts';
@@ -64,7 +65,8 @@ export function anotarPedido(
       throw new ErrorUsuario(`El pedido N.º ${antes.numero} ${yaEsta(antes)}: no se puede cambiar.`);
     }
     const cliente = leerCliente(db, datos.clienteId ?? antes?.cliente_id);
-    const listaId = leerLista(db, datos, antes, cliente, quien);
+    const lista = leerLista(db, datos, antes, cliente, quien);
+    const listaId = dato<number | null>(db, sql`SELECT ${listaVigente(lista)}`) ?? null;
     const anteriores = antes ? itemsEntrada(db, antes.id) : [];
     const renglones = validarRenglones(
       db,

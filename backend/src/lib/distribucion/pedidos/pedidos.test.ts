@@ -5,6 +5,7 @@ import { EMPLEADO, JEFA, mayorista } from '#pruebas/distribucion.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { dentroDe } from '#shared/formato.ts';
+import { borrarLista } from '../../catalogo/catalogos.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { anularVenta } from '../../ventas/anular.ts';
 import { guardarHoja } from '../reparto/hojas.ts';
@@ -105,8 +106,17 @@ test("an order takes its customer's list, and its prices survive a rise until it
   db.exec('UPDATE precios SET precio_centavos = 950');
   const items = [{ varianteId: cerveza, cantidad: 5, precioCentavos: 800 }];
   expect(guardarPedido(db, id, { items }, EMPLEADO).totalCentavos).toBe(4000);
+  const otro = pedir({}, EMPLEADO).id;
   entregarPedido(db, id, {}, EMPLEADO, TODAS);
   expect(deuda()).toBe(4000);
+
+  borrarLista(db, 50);
+  expect(pedir({}, EMPLEADO)).toMatchObject({ lista: null, totalCentavos: 10_000 });
+  const sumado = [
+    { varianteId: cerveza, cantidad: 10, precioCentavos: 950 },
+    { varianteId: cerveza, cantidad: 1 },
+  ];
+  expect(guardarPedido(db, otro, { items: sumado }, EMPLEADO).totalCentavos).toBe(10_500);
 });
 
 test('the limit counts the debt and the other open orders; consent holds for one customer, up to its amount', () => {

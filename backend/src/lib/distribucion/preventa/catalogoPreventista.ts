@@ -12,6 +12,7 @@ import { etiquetaVariante, unidadDe } from '#shared/productos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
+import { listaVigente } from '../../catalogo/catalogos.ts';
 import { CODIGO, PRECIO } from '../../catalogo/variantes.ts';
 import { diasDeVisita, SALDO } from '../../clientes/ficha.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
@@ -64,7 +65,7 @@ export async function leerComun(db: Base) {
   const enUso = [...new Set(clientes.flatMap((c) => c.listaId ?? []))];
   const listas = filas<{ id: number; nombre: string }>(
     db,
-    sql`SELECT id, nombre FROM listas_precio WHERE activo = 1 AND principal = 0 AND id IN ${conjunto(enUso)}
+    sql`SELECT id, nombre FROM listas_precio WHERE principal = 0 AND id IN ${conjunto(enUso)}
         ORDER BY orden, id`,
   );
   return { clientes, listas, articulos: await articulosDe(db, enUso) };
@@ -95,7 +96,7 @@ function clientesDe(db: Base): Promise<FilaCliente[]> {
     filas<FilaCliente>(
       db,
       sql`SELECT c.id, c.nombre, c.codigo, c.direccion, c.telefono, c.zona, c.dias_visita AS dias,
-                 c.lista_id AS listaId, c.preventista_id AS preventistaId, ${SALDO} AS deuda, c.tope_centavos AS tope,
+                 ${listaVigente(sql`c.lista_id`)} AS listaId, c.preventista_id AS preventistaId, ${SALDO} AS deuda, c.tope_centavos AS tope,
                  EXISTS (SELECT 1 FROM adjuntos WHERE entidad = 'cliente' AND entidad_id = c.id AND activo = 1
                                                   AND tipo LIKE 'image/%') AS conFoto,
                  c.ubicacion_lat IS NOT NULL AND c.ubicacion_lng IS NOT NULL AS conUbicacion

@@ -8,6 +8,7 @@ import { dentroDe } from '#shared/formato.ts';
 import { FOTO_BYTES_MAX } from '#shared/preventa.ts';
 import { actualizar, insertar } from '../../../db/sql.ts';
 import { archivoAdjunto, guardarAdjunto } from '../../archivos/adjuntos.ts';
+import { borrarLista } from '../../catalogo/catalogos.ts';
 import { conModoRestaurando } from '../../nucleo/restaurando.ts';
 import { cancelarPedido } from '../pedidos/guardar.ts';
 import { guardarHoja } from '../reparto/hojas.ts';
@@ -18,15 +19,18 @@ test("a preseller's catalogue has free stock, the largest pack, the lists in use
   const { db, conTelefono, pedir, cerveza, pack, queso, almacen } = await mayoristaConCelulares();
   const beto = await conTelefono('preventista');
   const lista = (nombre: string) => insertar(db, 'listas_precio', { nombre });
-  const [kioscos, sinUso] = [lista('Kioscos'), lista('Sin uso')];
+  const [kioscos, sinUso, borrada] = [lista('Kioscos'), lista('Sin uso'), lista('Borrada')];
   db.exec(`INSERT INTO precios SELECT producto_id, ${kioscos}, 900 FROM variantes WHERE id IN (${cerveza}, ${pack});
-           INSERT INTO precios SELECT producto_id, ${sinUso}, 800 FROM variantes`);
+           INSERT INTO precios SELECT producto_id, ${sinUso}, 800 FROM variantes;
+           INSERT INTO precios SELECT producto_id, ${borrada}, 700 FROM variantes`);
+  borrarLista(db, borrada);
   producto(db, 'Cerveza x6', { precioCentavos: 5800, packVarianteId: cerveza, packCantidad: 6 });
   const flete = unica(producto(db, 'Flete', { precioCentavos: 100, controlaStock: false }));
   const datos = { telefono: '249 400', dias_visita: '1,4', zona: 'Centro' };
   actualizar(db, 'clientes', almacen, {
     ...datos,
     preventista_id: beto.persona.id,
+    lista_id: borrada,
     ubicacion_lat: -37,
     ubicacion_lng: -59,
   });
