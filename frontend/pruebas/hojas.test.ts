@@ -115,3 +115,15 @@ test.each(CASOS)(
     }
   },
 );
+
+test('wherever the second sheet ends, the totals have a line before them', async () => {
+  const comercio = await comercioConPantallas();
+  await bien(comercio.dueno.post('/presupuestos', { items: renglones(comercio.db, 150) }));
+  const { pulsar, impreso, pagina } = await puestoDe(comercio, comercio.dueno, '/presupuestos/1');
+  await pagina.getByRole('dialog', { name: 'Presupuesto N.º 1' }).waitFor();
+  const html = await impreso(() => pulsar('Control+p'));
+  for (let menos = 2; menos < 6; menos++) {
+    const hojas = await hojasDe(html.replace(new RegExp(`(?<=<tbody>)(<tr>.*?</tr>){${menos}}`, 's'), ''));
+    expect(hojas.at(-1), `${menos} lines less`).toMatch(/Yerba.*Total.*válidos hasta/s);
+  }
+});

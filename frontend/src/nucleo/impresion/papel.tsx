@@ -80,10 +80,29 @@ export async function comoHtml(papel: Papel): Promise<string> {
   flushSync(() => raiz.render(papel.contenido));
   pagina.body.append(...borrador.cloneNode(true).childNodes);
   raiz.unmount();
+  pagina.querySelectorAll('.hoja .final, .firmas').forEach(atarALaTabla);
 
   const maximo = Math.floor((HTML_MAXIMO * PARA_FOTOS) / pagina.images.length);
   await Promise.all([...pagina.images].map((imagen) => incrustar(imagen, maximo)));
   return `<!doctype html>${pagina.documentElement.outerHTML}`;
+}
+
+/**
+ * From the third sheet on, the browser forgets that a block is to stay with the line before it. A row of the same table
+ * it does keep there.
+ */
+function atarALaTabla(cierre: Element): void {
+  const anterior = cierre.previousElementSibling;
+  const tabla = anterior?.matches('table') ? anterior : anterior?.querySelector(':scope > table:last-child');
+  const filas = tabla?.querySelector('tbody:last-of-type');
+  const ultima = filas?.querySelector('tr:last-of-type');
+  if (!filas || !ultima) return;
+  const fila = filas.appendChild(document.createElement('tr'));
+  fila.style.breakBefore = 'avoid';
+  const celda = fila.appendChild(document.createElement('td'));
+  celda.colSpan = ultima.children.length;
+  celda.style.cssText = 'all: unset; display: table-cell';
+  celda.append(cierre);
 }
 
 /** All that its contents are drawn with. */
