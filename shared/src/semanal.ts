@@ -19,15 +19,17 @@ interface Periodos {
 }
 
 /** "25 % más que la semana anterior"; null when the week before sold nothing, or took back more than it sold. */
-export function comparacionSemanal({ vendido, anterior }: Periodos): { texto: string; sube: boolean } | null {
+export function comparacionSemanal({
+  vendido,
+  anterior,
+}: Periodos): { texto: string; cambio: number } | null {
   if (anterior.totalCentavos <= 0) return null;
   const cambio = Math.round(
     ((vendido.totalCentavos - anterior.totalCentavos) * 100) / anterior.totalCentavos,
   );
-  if (cambio === 0) return { texto: 'lo mismo que la semana anterior', sube: true };
-  const sube = cambio > 0;
-  const texto = `${formatearNumero(Math.abs(cambio), 0)} % ${sube ? 'más' : 'menos'} que la semana anterior`;
-  return { texto, sube };
+  if (cambio === 0) return { texto: 'lo mismo que la semana anterior', cambio: 0 };
+  const texto = `${formatearNumero(Math.abs(cambio), 0)} % ${cambio > 0 ? 'más' : 'menos'} que la semana anterior`;
+  return { texto, cambio };
 }
 
 /** The summary as a chat message: what stands between asterisks shows in bold. */
@@ -40,7 +42,7 @@ export function mensajeResumenSemanal(resumen: ResumenSemanal, comercio: string)
     `*Resumen de la semana del ${diaYMes(desde)} al ${diaYMes(hasta)}*${comercio && ` - ${comercio}`}`,
     '',
     `Vendido: ${enPesos(totalCentavos)} en ${cuantas}${comparacion ? ` (${comparacion.texto})` : ''}.`,
-    ...(ventas > 0 ? [`Compra media: ${enPesos(mediaCentavos)}.`] : []),
+    ...(ventas > 0 ? [`Ticket promedio: ${enPesos(mediaCentavos)}.`] : []),
     ...(gananciaCentavos === null ? [] : [`Ganancia: ${enPesos(gananciaCentavos)}.`]),
     ...bloque(
       'Lo que más ganancia dejó',

@@ -32,7 +32,7 @@ export function Hoy({
       <p className="total">{formatearDinero(totalCentavos)}</p>
       <Comparacion vendido={{ totalCentavos }} anterior={anterior} />
       <Dato que="Ventas">{formatearNumero(ventas)}</Dato>
-      <Dato que="Compra media">{formatearDinero(mediaCentavos)}</Dato>
+      <Dato que="Ticket promedio">{formatearDinero(mediaCentavos)}</Dato>
       <Dato que="Ganancia">{formatearDinero(gananciaCentavos)}</Dato>
       <Dato que="Una semana antes" detalle={`${ventasDe(anterior.ventas)} a la misma hora`}>
         {formatearDinero(anterior.totalCentavos)}
@@ -145,7 +145,7 @@ export function Semana({
     <Bloque titulo={`Semana del ${diaYMes(desde)} al ${diaYMes(hasta)}`}>
       <Dato que={ventasDe(vendido.ventas)}>{formatearDinero(vendido.totalCentavos)}</Dato>
       <Comparacion vendido={vendido} anterior={anterior} />
-      {vendido.ventas > 0 && <Dato que="Compra media">{formatearDinero(vendido.mediaCentavos)}</Dato>}
+      {vendido.ventas > 0 && <Dato que="Ticket promedio">{formatearDinero(vendido.mediaCentavos)}</Dato>}
       {vendido.gananciaCentavos !== null && (
         <Dato que="Ganancia">{formatearDinero(vendido.gananciaCentavos)}</Dato>
       )}
@@ -245,16 +245,16 @@ function PorPeriodo<T>({
 
 function Comparacion(periodos: Parameters<typeof comparacionSemanal>[0]) {
   const comparacion = comparacionSemanal(periodos);
+  if (!comparacion) return null;
+  const { texto, cambio } = comparacion;
   return (
-    comparacion && (
-      <Insignia texto={enMayuscula(comparacion.texto)} tono={comparacion.sube ? 'bien' : 'espera'} />
-    )
+    <Insignia texto={enMayuscula(texto)} tono={cambio > 0 ? 'bien' : cambio < 0 ? 'espera' : 'neutro'} />
   );
 }
 
 function Diferencia({ centavos }: { centavos: number | null }) {
   if (centavos === null) return <Insignia texto="Se cerró sin contar" tono="neutro" />;
-  if (centavos === 0) return <Insignia texto="Dio justo" tono="bien" />;
+  if (centavos === 0) return <Insignia texto="Coincide justo" tono="bien" />;
   return (
     <Insignia
       texto={`${centavos < 0 ? 'Faltaron' : 'Sobraron'} ${formatearImporte(centavos)}`}

@@ -84,7 +84,7 @@ test('a week worked out by hand, and its message', async () => {
     `*Resumen de la semana del 09/03 al 15/03* - La Esquina
 
 Vendido: $ 10.000 en 3 ventas (25 % más que la semana anterior).
-Compra media: $ 3.333.
+Ticket promedio: $ 3.333.
 Ganancia: $ 4.400.
 
 *Lo que más ganancia dejó*
@@ -138,8 +138,8 @@ test.each([
 });
 
 test.each([
-  [800, 1000, { texto: '20 % menos que la semana anterior', sube: false }],
-  [995, 1000, { texto: 'lo mismo que la semana anterior', sube: true }],
+  [800, 1000, { texto: '20 % menos que la semana anterior', cambio: -20 }],
+  [995, 1000, { texto: 'lo mismo que la semana anterior', cambio: 0 }],
   [1000, 0, null],
   [1000, -500, null],
 ])('%i against %i', (vendido, anterior, comparacion) => {

@@ -62,7 +62,7 @@ function Hoy() {
         <>
           <Renglon>
             {ventas === 0 ? 'Todavía no hubo ventas' : formatearCuantos(ventas, 'venta')}
-            {ventas > 1 && ` · ${enPesos(totalCentavos / ventas)} en promedio`}
+            {ventas > 1 && ` · ticket promedio ${enPesos(totalCentavos / ventas)}`}
             {puede('reportes') && (
               <>
                 {' '}
@@ -97,7 +97,7 @@ function HaceUnaSemana({ hoyCentavos, leido }: { hoyCentavos: number; leido: num
     );
   return (
     <div>
-      <Tendencia sube={cambio > 0}>
+      <Tendencia cambio={cambio}>
         {formatearPorcentaje(Math.abs(cambio))} {cambio > 0 ? 'más' : 'menos'}
       </Tendencia>{' '}
       que el {dia} pasado a esta hora ({vendido})

@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import type { Semana } from '#servidor/rutas/inicio.ts';
-import { diaYMes, enPesos, formatearNumero } from '#shared/formato.ts';
+import { diaYMes, enMayuscula, enPesos, formatearNumero } from '#shared/formato.ts';
 import { comparacionSemanal, mensajeResumenSemanal, type ResumenSemanal } from '#shared/semanal.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useMembrete } from '@/nucleo/comercio.ts';
@@ -64,10 +64,10 @@ function Vendido({ vendido, anterior }: ResumenSemanal) {
         {enPesos(totalCentavos)}
       </Text>
       <Text size="sm">
-        {comparacion && <Tendencia sube={comparacion.sube}>{comparacion.texto}</Tendencia>}
+        {comparacion && <Tendencia cambio={comparacion.cambio}>{enMayuscula(comparacion.texto)}</Tendencia>}
       </Text>
       <Text size="sm" c="dimmed">
-        {formatearCuantos(ventas, 'venta')} · {enPesos(mediaCentavos)} en promedio
+        {formatearCuantos(ventas, 'venta')} · ticket promedio {enPesos(mediaCentavos)}
         {gananciaCentavos !== null && (
           <Text span inherit display="block">
             Ganancia:{' '}

@@ -61,11 +61,12 @@ export function Subtitulo({ children }: { children: ReactNode }) {
   );
 }
 
-/** A rise or a fall, told in words and not by its colour alone. */
-export function Tendencia({ sube, children }: { sube: boolean; children: ReactNode }) {
-  const Icono = sube ? IconTrendingUp : IconTrendingDown;
+/** A rise or a fall, told in words and not by its colour alone. What stayed the same is neither. */
+export function Tendencia({ cambio, children }: { cambio: number; children: ReactNode }) {
+  if (cambio === 0) return children;
+  const Icono = cambio > 0 ? IconTrendingUp : IconTrendingDown;
   return (
-    <Text span inherit c={sube ? 'green' : 'red'} fw={600}>
+    <Text span inherit c={cambio > 0 ? 'green' : 'red'} fw={600}>
       <Icono size="1.15em" style={{ verticalAlign: '-0.2em' }} aria-hidden /> {children}
     </Text>
   );

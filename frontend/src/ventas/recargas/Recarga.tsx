@@ -37,7 +37,7 @@ export function Recarga({ alCerrar }: Cerrable) {
   return (
     <Dialogo
       titulo="Recarga o pago de un servicio"
-      subtitulo="Se cobra aparte de la venta."
+      subtitulo="Se cobra aparte de la venta. La carga o el pago los hacés vos, en la terminal o la página de la empresa."
       ancho={34}
       alCerrar={alCerrar}
       enviar={{ texto: 'Cobrar', ...cobrar }}
