@@ -51,12 +51,13 @@ export interface Beneficios {
   descuentoFijo: { porcentaje: number } | null;
 }
 
-/** How much a benefit takes off `base`. */
+/** How much a benefit takes off `base`. A percentage comes off nothing that a quote lowered already. */
 export function importeBeneficio(
   tipo: TipoBeneficio,
   beneficios: Beneficios,
   base: number,
   canjes: number,
+  yaRebajado = 0,
 ): number {
   if (base <= 0) return 0;
   if (tipo === 'puntos') {
@@ -64,7 +65,7 @@ export function importeBeneficio(
     return Math.min(base, posibles * beneficios.valorCanjeCentavos);
   }
   const descuento = tipo === 'cumpleanos' ? beneficios.cumpleanos : beneficios.descuentoFijo;
-  return entero((base * (descuento?.porcentaje ?? 0)) / 100);
+  return entero((Math.max(0, base - yaRebajado) * (descuento?.porcentaje ?? 0)) / 100);
 }
 
 /** Whether a birthday (1990-12-28, or 12-28 without its year) is at most so many days away, past or to come. */

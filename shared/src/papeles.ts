@@ -1,3 +1,5 @@
+import { repartir } from './ventas.ts';
+
 /** What people call the states of quotes, layaways, vouchers and orders, on the screens and in the sheets. */
 
 export const ESTADOS_ENCARGO = {
@@ -17,6 +19,18 @@ export type EstadoPresupuesto = keyof typeof ESTADOS_PRESUPUESTO;
 
 export function estadoDePresupuesto({ estado, vencido }: { estado: EstadoPresupuesto; vencido: boolean }) {
   return vencido ? 'Vencido' : ESTADOS_PRESUPUESTO[estado];
+}
+
+/** What a quote takes off each of its lines, with their part of what it takes off the whole. */
+export function descuentosDelPresupuesto(
+  items: readonly { descuentoCentavos: number; totalCentavos: number }[],
+  descuentoCentavos: number,
+): number[] {
+  const partes = repartir(
+    descuentoCentavos,
+    items.map((item) => item.totalCentavos),
+  );
+  return items.map((item, i) => item.descuentoCentavos + (partes[i] ?? 0));
 }
 
 const ESTADOS_SENA = { apartada: 'Reservada', retirada: 'Retirada', cancelada: 'Cancelada' } as const;

@@ -187,6 +187,11 @@ export function descuentoDelReintegro(total: number, vueltas: readonly Vuelta[])
   return total < 0 && valor > 0 ? entero((descuento * -total) / valor) : 0;
 }
 
+/** What was agreed off so many of something, for those that are taken. */
+export function parteDelDescuento(centavos: number, desde: number, cantidad: number): number {
+  return cantidad < desde ? entero((centavos * cantidad) / desde) : centavos;
+}
+
 /** Whole parts that add up to the total; the centavos left over go to the largest remainders, the earlier first. */
 export function repartir(total: number, pesos: readonly number[]): number[] {
   const suma = sumarPor(pesos, (peso) => peso);

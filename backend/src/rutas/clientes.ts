@@ -34,7 +34,7 @@ import {
   recordatoriosPendientes,
 } from '../lib/clientes/recordatorios.ts';
 import { marcarResumenEnviado, resumenMesClientes } from '../lib/clientes/resumenMes.ts';
-import { campos, estaVacio, idDelCamino } from '../lib/nucleo/entrada.ts';
+import { campos, estaVacio, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import {
   agrega,
@@ -72,7 +72,7 @@ export function rutasClientes(db: Base): Router {
     const filtro = leerFiltro(p.query);
     if (veLaLista('clientes', permisos)) return listarClientes(db, filtro);
     // An order says what its customer owes, and how far they may go.
-    return buscarParaElegir(db, texto(filtro.q), alcanza(permisos.pedidos, 'ver'));
+    return buscarParaElegir(db, filtro, alcanza(permisos.pedidos, 'ver'));
   });
   r.get('/exportar', verFicha, async (p) => {
     const funciones = funcionesActivas(db);
@@ -158,6 +158,7 @@ function conCondiciones(db: Base): Guardia {
 
 function leerFiltro(query: Peticion['query']): FiltroClientes {
   return {
+    id: estaVacio(query.id) ? undefined : idDe(query.id),
     q: texto(query.q),
     conDeuda: query.conDeuda === '1',
     celular: query.celular === '1',

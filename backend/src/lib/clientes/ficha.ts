@@ -49,6 +49,8 @@ interface Mascota {
 }
 
 export interface FiltroClientes {
+  /** Only this one. */
+  id?: number;
   /** A number, words of the name, digits of the phone or the document. */
   q?: string;
   conDeuda?: boolean;
@@ -82,8 +84,8 @@ export function listarClientes(db: Base, filtro: FiltroClientes = {}): Cliente[]
 const A_ELEGIR = 50;
 
 /** For whoever only picks one for a form: who they are, and not what the shop knows of them. */
-export function buscarParaElegir(db: Base, q: string, conCuenta: boolean): Cliente[] {
-  return buscar(db, { q, limite: A_ELEGIR }).map((cliente) => ({
+export function buscarParaElegir(db: Base, { id, q }: FiltroClientes, conCuenta: boolean): Cliente[] {
+  return buscar(db, { id, q, limite: A_ELEGIR }).map((cliente) => ({
     ...cliente,
     ...RESERVADO,
     ...(!conCuenta && SIN_CUENTA),
@@ -137,9 +139,10 @@ const ORDENES = new Map([
 
 /** The ids of the list, so that the rest is read for those that are on it alone. */
 export function elegirClientes(db: Base, filtro: FiltroClientes): number[] {
-  const { q = '', conDeuda, celular, orden = '', limite = 500 } = filtro;
+  const { id, q = '', conDeuda, celular, orden = '', limite = 500 } = filtro;
   const condiciones = [
     sql`c.activo = 1`,
+    id !== undefined && sql`c.id = ${id}`,
     celular && sql`c.celular_revisar = 1`,
     q.trim() !== '' && sql`c.id IN ${conjunto(buscarClientes(db, q).ids)}`,
     conDeuda && sql`${SALDO} > 0`,

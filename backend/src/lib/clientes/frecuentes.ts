@@ -48,6 +48,7 @@ export function validarBeneficio(
   clienteId: number | null | undefined,
   elegido: unknown,
   base: number,
+  yaRebajado = 0,
 ): Beneficio | undefined {
   const { tipo, canjes } = campos(elegido);
   if (estaVacio(tipo)) return undefined;
@@ -57,7 +58,7 @@ export function validarBeneficio(
   const beneficios = beneficiosCliente(db, clienteId);
   const cuantos = tipo === 'puntos' ? Math.max(1, enteroDe(canjes ?? 1)) : 0;
   verificarBeneficio(tipo, beneficios, cuantos);
-  const centavos = importeBeneficio(tipo, beneficios, base, cuantos);
+  const centavos = importeBeneficio(tipo, beneficios, base, cuantos, yaRebajado);
   // Nobody spends points, or the discount of the year, on a sale that has nothing to take off.
   return centavos > 0 ? { tipo, centavos, canjes: cuantos } : undefined;
 }

@@ -1,8 +1,10 @@
 import { ESTADOS_PEDIDO_ENTREGABLES } from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { descuentosDelPresupuesto } from '#shared/papeles.ts';
 import { alcanza, type Permisos } from '#shared/permisos.ts';
+import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { fila, lista, sql } from '../../db/sql.ts';
+import { fila, filas, lista, sql } from '../../db/sql.ts';
 import { type Campos, idOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Vecinos, vecinosDe } from './vecinos.ts';
@@ -53,9 +55,8 @@ export interface VentaEnCurso {
 interface PresupuestoAbierto {
   id: number;
   lista_id: number | null;
-  /** What it takes off the whole, and off how much. */
-  descuento: number;
-  subtotal: number;
+  /** What it takes off so many of an article. */
+  descuentos: { varianteId: number; cantidad: number; centavos: number }[];
 }
 
 interface Pedido {
@@ -120,11 +121,27 @@ export const sinOtraLista = () =>
 /** Sold once or annulled, a quote frees no prices and belongs to no other sale. */
 function leerPresupuestoAbierto(db: Base, id: number | null): VentaEnCurso['presupuesto'] {
   if (id === null) return undefined;
-  return fila(
+  const abierto = fila<{ id: number; lista_id: number | null; descuento: number }>(
     db,
-    sql`SELECT id, lista_id, descuento_centavos AS descuento, total_centavos + descuento_centavos AS subtotal
+    sql`SELECT id, lista_id, descuento_centavos AS descuento
         FROM presupuestos WHERE id = ${id} AND estado = 'abierto' AND activo = 1`,
   );
+  if (!abierto) return undefined;
+  const items = filas<{ varianteId: number; cantidad: number; precio: number; descuentoCentavos: number }>(
+    db,
+    sql`SELECT variante_id AS varianteId, cantidad, precio_centavos AS precio,
+               descuento_centavos AS descuentoCentavos
+        FROM presupuesto_items WHERE presupuesto_id = ${id} ORDER BY id`,
+  ).map((i) => ({ ...i, totalCentavos: totalRenglon(i.precio, i.cantidad, i.descuentoCentavos) }));
+  const centavos = descuentosDelPresupuesto(items, abierto.descuento);
+  return {
+    ...abierto,
+    descuentos: items.map(({ varianteId, cantidad }, i) => ({
+      varianteId,
+      cantidad,
+      centavos: centavos[i] ?? 0,
+    })),
+  };
 }
 
 function leerPedido(

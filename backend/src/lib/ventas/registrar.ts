@@ -4,7 +4,7 @@ import type { Permisos } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { cajaParaVender } from '../caja/caja.ts';
 import { mediosPago } from '../caja/medios.ts';
 import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
@@ -60,7 +60,7 @@ export function registrarVenta(
     // What goes out and what comes back, and what it costs.
     const renglones = leerRenglones(v);
     const descuento = centavosDe(entrada.descuentoCentavos ?? 0);
-    const promos = promocionesGanadas(v, renglones, descuento || 0);
+    const promos = promocionesGanadas(v, renglones);
     const { totales, beneficio } = calcularTotales(v, renglones, promos, descuento || 0);
 
     // How it is paid, or paid back.
@@ -124,36 +124,13 @@ function leerObra({ vecinos, entrada, funciones }: VentaEnCurso): Obra | undefin
   return obra;
 }
 
-/** What a quote takes off and a promotion never come off the same goods: the till asks for the better of the two. */
-function promocionesGanadas(
-  v: VentaEnCurso,
-  renglones: readonly Renglon[],
-  descuento: number,
-): PromoAplicada[] {
+function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): PromoAplicada[] {
   if (v.opciones.sinPromociones) return [];
-  const { presupuesto } = v;
-  if (presupuesto && presupuesto.descuento > 0) {
-    const suyos = columna<number>(
-      v.db,
-      sql`SELECT variante_id FROM presupuesto_items WHERE presupuesto_id = ${presupuesto.id}`,
-    );
-    const promos = promocionesDe(v, renglones, suyos);
-    const delBeneficio = beneficioDe(v, renglones, promos)?.centavos ?? 0;
-    if (descuento - delBeneficio === presupuesto.descuento) return promos;
-  }
-  return promocionesDe(v, renglones);
-}
-
-function promocionesDe(
-  v: VentaEnCurso,
-  renglones: readonly Renglon[],
-  sinEstas: readonly number[] = [],
-): PromoAplicada[] {
   const lineas = renglones.map(({ variante, cantidad, precio, sinPromo }) => ({
     productoId: variante.productoId,
     cantidad,
     precioUnitario: precio,
-    sinPromo: sinPromo || sinEstas.includes(variante.id),
+    sinPromo,
   }));
   const vigentes = promocionesVigentes(
     v.db,
@@ -179,16 +156,11 @@ function calcularTotales(
       'Volvé a elegir el beneficio en el cobro.',
     );
   }
-  const delVendedor = totales.descuento - delBeneficio;
-  if (delVendedor > 0 && !v.puedeCambiarPrecios && !estaPresupuestado(v, delVendedor, totales.subtotal)) {
+  if (totales.descuento > delBeneficio && !v.puedeCambiarPrecios) {
     throw new ErrorUsuario(SIN_DESCUENTOS, undefined, 403);
   }
   return { totales, beneficio };
 }
-
-/** As long as the customer takes as much as was quoted. */
-const estaPresupuestado = ({ presupuesto }: VentaEnCurso, descuento: number, subtotal: number) =>
-  presupuesto !== undefined && descuento <= presupuesto.descuento && subtotal >= presupuesto.subtotal;
 
 function descontar(
   renglones: readonly Renglon[],
@@ -208,7 +180,9 @@ function beneficioDe(
   promos: readonly PromoAplicada[],
 ): Beneficio | undefined {
   if (!funciones.has('clientes_frecuentes')) return undefined;
-  return validarBeneficio(db, clienteId, campos(entrada.beneficio), descontar(renglones, promos, 0).total);
+  const yaRebajado = sumarPor(renglones, (r) => (r.presupuestado ? r.total : 0));
+  const { total } = descontar(renglones, promos, 0);
+  return validarBeneficio(db, clienteId, campos(entrada.beneficio), total, yaRebajado);
 }
 
 function anotarVenta(

@@ -1,7 +1,7 @@
 import { formatearNumero, redondear } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import { entero, loQueVuelve, type PorVolver, totalRenglon } from '#shared/ventas.ts';
+import { entero, loQueVuelve, type PorVolver, parteDelDescuento, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
@@ -48,6 +48,8 @@ export interface Renglon {
   nombre: string;
   /** Its price is settled already: no promotion may touch it. */
   sinPromo: boolean;
+  /** Its discount is that of the quote. */
+  presupuestado?: boolean;
   ordenItemId?: number;
   senaItem?: { id: number; senaId: number };
   pruebaItemId?: number;
@@ -107,7 +109,11 @@ function sale(
   }
 
   const precio = precioIndicado(v, variante, indicado, lista);
-  const descuento = descuentoIndicado(v, variante, indicado, cantidad);
+  const descuento = leerImporteONada(indicado.descuentoCentavos, `Revisá el descuento de ${producto}.`);
+  const presupuestado = descuento > 0 && estaPresupuestado(v, variante.id, descuento, cantidad);
+  if (descuento > 0 && !presupuestado && !v.puedeCambiarPrecios) {
+    throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
+  }
   const total = totalRenglon(precio, cantidad, descuento);
   if (total > IMPORTE_MAXIMO) throw new ErrorUsuario(revisar);
   // What was put aside left the stock by itself, and can't be out on trial as well.
@@ -123,6 +129,7 @@ function sale(
     total,
     nombre: variante.etiqueta,
     sinPromo: precio !== lista || descuento > 0 || senaItem !== undefined,
+    presupuestado,
     ...(senaItem && { senaItem }),
     ...(aPrueba && { pruebaItemId: aPrueba.id }),
   };
@@ -164,32 +171,16 @@ function estaAcordado(
   );
 }
 
-function descuentoIndicado(
-  v: VentaEnCurso,
-  { id, producto }: VarianteVendida,
-  indicado: Campos,
-  cantidad: number,
-): number {
-  const descuento = leerImporteONada(indicado.descuentoCentavos, `Revisá el descuento de ${producto}.`);
-  if (descuento > 0 && !v.puedeCambiarPrecios && !estaPresupuestado(v, id, descuento, cantidad)) {
-    throw new ErrorUsuario(SIN_DESCUENTOS, PEDILE_VENTAS, 403);
-  }
-  return descuento;
-}
-
-/** Whether the quote that is being charged takes that much off, for no more than what goes out. */
-function estaPresupuestado(
-  { db, presupuesto }: VentaEnCurso,
+/** Whether the quote that is being charged takes that much off as many as go out. */
+const estaPresupuestado = (
+  { presupuesto }: VentaEnCurso,
   varianteId: number,
   descuento: number,
   cantidad: number,
-): boolean {
-  if (!presupuesto) return false;
-  const renglon = sql`SELECT 1 FROM presupuesto_items
-    WHERE presupuesto_id = ${presupuesto.id} AND variante_id = ${varianteId}
-      AND descuento_centavos >= ${descuento} AND cantidad <= ${cantidad}`;
-  return dato(db, renglon) !== undefined;
-}
+) =>
+  presupuesto?.descuentos.some(
+    (d) => d.varianteId === varianteId && descuento <= parteDelDescuento(d.centavos, d.cantidad, cantidad),
+  ) === true;
 
 interface Reservada {
   precio?: number;

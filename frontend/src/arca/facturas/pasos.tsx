@@ -28,7 +28,7 @@ export const facturas: Pasos = {
   alDevolver(original, { receptor }) {
     const factura = facturaVigente(original);
     if (!factura || factura.estado === 'rechazado') return {};
-    return { cambiaFacturado: true, receptor: receptor ?? factura.receptor };
+    return { cambiaFacturado: true, receptor: receptor ?? factura.receptor, receptorDelCambio: !receptor };
   },
   async antesDeCobrar(venta) {
     const config = await leerConfig();
@@ -83,7 +83,10 @@ async function pedirDatos(): Promise<boolean> {
       alCerrar={alCerrar}
     />
   ));
-  if (receptor) cambiar((b) => ({ ...b, receptor, facturar: seMarca({ ...b, facturar: true }, config) }));
+  if (receptor) {
+    const facturar = seMarca({ ...venta, facturar: true }, config);
+    cambiar((b) => ({ ...b, receptor, receptorDelCambio: false, facturar }));
+  }
   return receptor !== undefined;
 }
 

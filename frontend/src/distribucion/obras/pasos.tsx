@@ -17,7 +17,12 @@ export const obras: Pasos<'obra'> = {
       const presupuesto = await presupuestos.papel?.leer(presupuestoId, venta);
       if (!presupuesto) return void (await marcarComoObra());
       const respuesta = await preguntarObra(presupuesto.de.cliente);
-      return respuesta && { ...presupuesto, poner: (b) => ({ ...presupuesto.poner(b), ...respuesta }) };
+      if (!respuesta) return undefined;
+      const obraDelPresupuesto = respuesta.obra !== undefined;
+      return {
+        ...presupuesto,
+        poner: (b) => ({ ...presupuesto.poner(b), ...respuesta, obraDelPresupuesto }),
+      };
     },
   },
 

@@ -1,7 +1,7 @@
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { ESTADOS_PEDIDO_ENTREGABLES, estadoDePedido } from '#shared/distribuidora.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { agregar } from '@/ventas/vender/cuentas/borrador.ts';
+import { conPapel } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 import { dePedido, pedidoDe } from './reglas.ts';
@@ -15,7 +15,7 @@ export const pedidos: Pasos<'pedido'> = {
     enLaVenta: (venta) => [pedidoDe(venta)?.id],
     async leer(id, venta) {
       const pedido = await leer<Pedido>(`/pedidos/${id}`);
-      const { numero, estado, hojaId, listaId, preventistaId } = pedido;
+      const { numero, estado, hojaId } = pedido;
       if (!ESTADOS_PEDIDO_ENTREGABLES.includes(estado) || hojaId !== null) {
         throw new ErrorApi(`El pedido N.º ${numero} está ${estadoDePedido(pedido).toLowerCase()}.`);
       }
@@ -25,13 +25,7 @@ export const pedidos: Pasos<'pedido'> = {
         // The sale must be its customer's, and delivers one order at most.
         lugar: pedidoDe(venta) || venta.cliente?.id !== pedido.clienteId ? 'aparte' : undefined,
         de: pedido,
-        poner: (b) => ({
-          ...dePedido(pedido).reduce(agregar, b),
-          pedido: { id, numero, listaId },
-          listaId,
-          facturar: pedido.facturaSiempre || b.facturar,
-          vendedorId: preventistaId ?? b.vendedorId,
-        }),
+        poner: (b) => conPapel(b, dePedido(pedido)),
       };
     },
   },

@@ -1,9 +1,10 @@
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
-import type { Borrador, RenglonNuevo } from '@/ventas/vender/cuentas/borrador.ts';
-import type { ReglaDeRenglon, ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
+import type { Borrador } from '@/ventas/vender/cuentas/borrador.ts';
+import type { DelPapel, Lazo, ReglaDeRenglon, ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
 
 export interface EnLaVenta {
-  pedido?: { id: number; numero: number; listaId: number | null };
+  /** `vendedorId`: the preseller who took it, as long as nobody else was chosen as the sale's seller. */
+  pedido?: { id: number; numero: number; clienteId?: number; vendedorId?: number };
 }
 
 /** The till delivers an order in full; a part of it is delivered from its own screen. */
@@ -11,34 +12,58 @@ export const RENGLON: ReglaDeRenglon = { detalle: 'Del pedido', entero: true };
 
 export const VENTA: ReglaDeVenta = {
   entrada: (b) => ({ pedidoId: pedidoDe(b)?.id }),
-  listaAcordada: (b) => pedidoDe(b)?.listaId,
+  lazos: ({ pedido }) => (pedido ? [susCondiciones, suCliente(pedido)] : []),
 };
 
-/** An order counts as delivered only while something of it is in the sale. */
-export const pedidoDe = (b: Borrador) =>
-  b.renglones.some((r) => r.origen?.tipo === 'pedido') ? b.pedido : undefined;
+const susCondiciones: Lazo = {
+  tieneLoSuyo: (b) => pedidoDe(b) !== undefined,
+  sin: ({ pedido, vendedorId }) => ({
+    pedido: undefined,
+    facturar: undefined,
+    vendedorId: vendedorId === pedido?.vendedorId ? undefined : vendedorId,
+  }),
+};
 
-export function dePedido({ items }: Pedido): RenglonNuevo[] {
-  return items.map(
-    ({
-      id: itemId,
-      productoId,
-      varianteId,
-      nombre,
-      unidad,
-      cantidad,
-      precioCentavos,
-      descuentoCentavos,
-    }) => ({
-      productoId,
-      varianteId,
-      nombre,
-      unidad,
-      cantidad,
-      listaCentavos: precioCentavos,
-      precioCentavos,
-      rebaja: descuentoCentavos > 0 ? { centavos: descuentoCentavos } : undefined,
-      origen: { tipo: 'pedido', itemId, precioCentavos },
-    }),
-  );
+/** It is delivered to nobody else. */
+const suCliente = ({ numero, clienteId }: NonNullable<EnLaVenta['pedido']>): Lazo => ({
+  nombre: `Pedido N.º ${numero}`,
+  tieneLoSuyo: ({ cliente }) => cliente?.id === clienteId,
+  sin: ({ renglones }) => ({ renglones: renglones.filter((r) => !esDelPedido(r)) }),
+});
+
+const esDelPedido = ({ origen }: Borrador['renglones'][number]) => origen?.tipo === 'pedido';
+
+/** An order counts as delivered only while something of it is in the sale. */
+export const pedidoDe = (b: Borrador) => (b.renglones.some(esDelPedido) ? b.pedido : undefined);
+
+export function dePedido({
+  id,
+  numero,
+  clienteId,
+  items,
+  facturaSiempre,
+  preventistaId,
+}: Pick<Pedido, 'id' | 'numero' | 'clienteId' | 'items' | 'facturaSiempre' | 'preventistaId'>): DelPapel {
+  return {
+    renglones: items.map(
+      ({ id: itemId, productoId, varianteId, nombre, unidad, cantidad, precioCentavos, ...item }) => ({
+        productoId,
+        varianteId,
+        nombre,
+        unidad,
+        cantidad,
+        listaCentavos: precioCentavos,
+        precioCentavos,
+        rebaja: item.descuentoCentavos > 0 ? { centavos: item.descuentoCentavos } : undefined,
+        origen: { tipo: 'pedido', itemId, precioCentavos },
+      }),
+    ),
+    campos({ facturar, vendedorId = preventistaId ?? undefined }) {
+      return {
+        pedido: { id, numero, clienteId, vendedorId: vendedorId === preventistaId ? vendedorId : undefined },
+        facturar: facturaSiempre || facturar,
+        vendedorId,
+      };
+    },
+  };
 }

@@ -17,11 +17,17 @@ export const RENGLON: ReglaDeRenglon = {
 
 /** The insurer's share goes to its account, whatever its limit. What is left to pay is the franchise. */
 export const ANTICIPO: ReglaDeAnticipo = {
-  usable: ({ saldoCentavos }, b) => (ordenDe(b) === undefined ? undefined : saldoCentavos),
+  tieneLoSuyo: (_anticipo, b) => ordenDe(b) !== undefined,
   campos: { superarTope: true },
 };
 
-export const VENTA: ReglaDeVenta = { entrada: (b) => ({ ordenId: ordenDe(b) }) };
+export const VENTA: ReglaDeVenta = {
+  entrada: (b) => ({ ordenId: ordenDe(b) }),
+  lazos: ({ ordenId }) =>
+    ordenId === undefined
+      ? []
+      : [{ tieneLoSuyo: (b) => ordenDe(b) !== undefined, sin: () => ({ ordenId: undefined }) }],
+};
 
 export const esDeLaOrden = (r: Renglon) => r.origen?.tipo === 'orden';
 

@@ -1,13 +1,12 @@
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { agregar, anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
-import { dePrendas } from '@/ventas/vender/cuentas/renglones.ts';
+import { anticiposDe, conAnticipo, conPapel } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer, siNoEsta } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import { guardarComo, sePuedeGuardar } from '@/ventas/vender/mostrador/guardarComo.tsx';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 import { NuevoApartado } from './NuevoApartado.tsx';
-import { anticipoDeSena } from './reglas.ts';
+import { anticipoDeSena, deSena } from './reglas.ts';
 
 export const apartados: Pasos<'sena'> = {
   papel: {
@@ -23,7 +22,7 @@ export const apartados: Pasos<'sena'> = {
         que: `la reserva de ${sena.cliente}`,
         lugar: anticiposDe(venta, 'sena').includes(id) ? 'sumar' : undefined,
         de: sena,
-        poner: (b) => conAnticipo(dePrendas('sena', sena.items).reduce(agregar, b), anticipoDeSena(sena)),
+        poner: (b) => conPapel(b, deSena(sena)),
       };
     },
   },

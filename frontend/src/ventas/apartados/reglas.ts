@@ -2,7 +2,8 @@ import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Anticipo, Borrador } from '@/ventas/vender/cuentas/borrador.ts';
-import type { ReglaDeAnticipo, ReglaDeRenglon } from '@/ventas/vender/cuentas/reglas.ts';
+import type { DelPapel, ReglaDeAnticipo, ReglaDeRenglon } from '@/ventas/vender/cuentas/reglas.ts';
+import { dePrendas } from '@/ventas/vender/cuentas/renglones.ts';
 
 interface AnticipoDeSena extends Anticipo {
   prendas: readonly { id: number; valorCentavos: number }[];
@@ -18,15 +19,20 @@ export const RENGLON: ReglaDeRenglon = {
 
 /** The deposit goes on covering the garments that stay, and pays no sale that takes none of them. */
 export const ANTICIPO: ReglaDeAnticipo<AnticipoDeSena> = {
-  usable(sena, b) {
-    const quedan = sinRetirar(sena, b);
-    if (quedan.length === sena.prendas.length) return undefined;
-    return Math.max(0, sena.saldoCentavos - sumarPor(quedan, (p) => p.valorCentavos));
-  },
+  tieneLoSuyo: (sena, b) => sinRetirar(sena, b).length < sena.prendas.length,
+  usable: (sena, b) =>
+    Math.max(0, sena.saldoCentavos - sumarPor(sinRetirar(sena, b), (p) => p.valorCentavos)),
   seCierra: (sena, b) => sinRetirar(sena, b).length === 0,
 };
 
-export function anticipoDeSena({ id, cliente, pagadoCentavos, items }: Sena): AnticipoDeSena {
+type Apartado = Pick<Sena, 'id' | 'cliente' | 'pagadoCentavos' | 'items'>;
+
+export const deSena = (sena: Apartado): DelPapel => ({
+  renglones: dePrendas('sena', sena.items),
+  anticipos: [anticipoDeSena(sena)],
+});
+
+export function anticipoDeSena({ id, cliente, pagadoCentavos, items }: Apartado): AnticipoDeSena {
   return {
     medio: 'sena',
     refId: id,

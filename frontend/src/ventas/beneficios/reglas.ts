@@ -18,12 +18,12 @@ export const VENTA: ReglaDeVenta = {
   }),
 };
 
-/** What the chosen benefit takes off a sale of that amount. */
-export function beneficioSobre({ beneficio, cliente }: Borrador, base: number) {
+/** What the chosen benefit takes off a sale of that amount, part of which a quote may have lowered already. */
+export function beneficioSobre({ beneficio, cliente }: Borrador, base: number, yaRebajado: number) {
   const suyos = cliente?.beneficios;
   if (!beneficio || !suyos) return null;
   // No more points are spent than the sale can use.
   const canjes = Math.min(beneficio.canjes, suyos.canjesPosibles, Math.ceil(base / suyos.valorCanjeCentavos));
-  const centavos = importeBeneficio(beneficio.tipo, suyos, base, canjes);
+  const centavos = importeBeneficio(beneficio.tipo, suyos, base, canjes, yaRebajado);
   return centavos > 0 ? { tipo: beneficio.tipo, canjes, centavos } : null;
 }

@@ -4,6 +4,7 @@ import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
+import { anticipoDeEncargo } from './reglas.ts';
 
 export const encargos: Pasos<'encargo'> = {
   papel: {
@@ -14,16 +15,15 @@ export const encargos: Pasos<'encargo'> = {
     enLaVenta: (venta) => anticiposDe(venta, 'sena_encargo'),
     async leer(refId, venta) {
       const encargo = await leer<Encargo>(`/encargos/${refId}`);
-      const { cliente, descripcion, productoId, senaDisponibleCentavos: saldoCentavos } = encargo;
+      const { cliente, productoId } = encargo;
       if (encargo.estado === 'entregado') throw new ErrorApi('Ese encargo ya se entregó.');
       if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
-      const nombre = `${saldoCentavos > 0 ? 'Seña del encargo' : 'Encargo sin seña'}: ${descripcion}`;
       // Its quantity is free text: "2 cajas".
       const cantidad = leerNumero(encargo.cantidad?.split(' ')[0]) || 1;
       return {
         que: `el encargo de ${cliente}`,
         de: encargo,
-        poner: (b) => conAnticipo(b, { medio: 'sena_encargo', refId, nombre, saldoCentavos }),
+        poner: (b) => conAnticipo(b, anticipoDeEncargo(encargo)),
         articulo: productoId ? { productoId, cantidad } : undefined,
       };
     },

@@ -1,13 +1,11 @@
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { agregar } from '@/ventas/vender/cuentas/borrador.ts';
+import { conPapel } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { guardarComo, sePuedeGuardar } from '@/ventas/vender/mostrador/guardarComo.tsx';
-import { leerConfig } from '@/ventas/vender/mostrador/tarifas.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 import { NuevoPresupuesto } from './NuevoPresupuesto.tsx';
-import { conLaMejorOferta } from './oferta.ts';
-import { dePresupuesto, enElPresupuesto, presupuestoDe } from './reglas.ts';
+import { dePresupuesto, presupuestoDe } from './reglas.ts';
 
 export const presupuestos: Pasos<'presupuesto'> = {
   papel: {
@@ -18,25 +16,16 @@ export const presupuestos: Pasos<'presupuesto'> = {
     enLaVenta: (venta) => [presupuestoDe(venta)?.id],
     async leer(id, venta) {
       const presupuesto = await leer<Presupuesto>(`/presupuestos/${id}`);
-      const { numero, estado, listaId, descuentoCentavos: centavos } = presupuesto;
+      const { numero, estado } = presupuesto;
       if (estado !== 'abierto') throw new ErrorApi(`El presupuesto N.º ${numero} ya está ${estado}.`);
       const otro = presupuestoDe(venta);
       if (otro?.id === id) return undefined;
-      const tarifas = await leerConfig();
       return {
         que: `el presupuesto N.º ${numero}`,
         // A sale sells one quote at most.
         lugar: otro && 'aparte',
         de: presupuesto,
-        poner(b) {
-          const presupuestada = {
-            ...dePresupuesto(presupuesto).reduce(agregar, b),
-            presupuesto: enElPresupuesto(presupuesto),
-            listaId,
-            rebaja: centavos > 0 ? { centavos } : b.rebaja,
-          };
-          return conLaMejorOferta(presupuestada, tarifas);
-        },
+        poner: (b) => conPapel(b, dePresupuesto(presupuesto)),
       };
     },
   },

@@ -38,7 +38,7 @@ export function Renglones({ venta, sumas }: { venta: Borrador; sumas: Sumas }) {
         <div ref={ventana} className={clases.ventana} tabIndex={0}>
           <table aria-label="Renglones">
             <tbody>
-              {renglones.map((renglon) => (
+              {sumas.renglones.map((renglon) => (
                 <Fila key={renglon.clave} renglon={renglon} actual={renglon.clave === actual} />
               ))}
             </tbody>

@@ -9,6 +9,7 @@ import {
   type CamposDeLaVenta,
   type CamposDelComprador,
   type CamposDelPago,
+  type DelPapel,
   EN_LA_VENTA,
   RENGLONES,
   type ReglaDeAnticipo,
@@ -70,7 +71,8 @@ type Origen =
   | { tipo: 'ticket'; itemId: number; ventaNumero: number; maximo: number; perdida?: string }
   | { tipo: 'sinTicket'; itemId?: undefined };
 
-export type Rebaja = { porcentaje: number } | { centavos: number };
+/** `desde`: it was agreed for that many, and shrinks with what is taken of them. */
+export type Rebaja = { porcentaje: number } | { centavos: number; desde?: number };
 
 export type Comprador = CamposDelComprador &
   Pick<
@@ -206,6 +208,10 @@ export function conAnticipo(b: Borrador, nuevo: Anticipo): Borrador {
   const cual = (a: Anticipo) => `${a.medio} ${a.codigo ?? a.refId}`;
   const otros = b.anticipos.filter((a) => cual(a) !== cual(nuevo));
   return { ...b, anticipos: reglaDelAnticipo(nuevo).seCierra ? [nuevo, ...otros] : [...otros, nuevo] };
+}
+
+export function conPapel(b: Borrador, { renglones, anticipos = [], campos }: DelPapel): Borrador {
+  return { ...anticipos.reduce(conAnticipo, renglones.reduce(agregar, b)), ...campos?.(b) };
 }
 
 /** The ids of their papers. */

@@ -2,9 +2,17 @@ import { expect, test } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { MEDIOS_POR_DEFECTO } from '#shared/ventas.ts';
 import { anticipoDeSena } from '@/ventas/apartados/reglas.ts';
-import { conLaMejorOferta } from '@/ventas/presupuestos/oferta.ts';
-import { dePresupuesto, enElPresupuesto } from '@/ventas/presupuestos/reglas.ts';
-import { agregar, type Borrador, borradorNuevo, conAnticipo, type RenglonNuevo } from './borrador.ts';
+import { dePresupuesto } from '@/ventas/presupuestos/reglas.ts';
+import {
+  agregar,
+  type Borrador,
+  borradorNuevo,
+  cambiarRenglon,
+  conAnticipo,
+  conPapel,
+  quitarActual,
+  type RenglonNuevo,
+} from './borrador.ts';
 import { entradaDe, paraAutorizar } from './entrada.ts';
 import { deEtiqueta, dePrendas, deTicket } from './renglones.ts';
 import { calcularPago, pagarCon, senaQueSobra, sumasDe } from './sumas.ts';
@@ -51,16 +59,12 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     items: [{ ...media, cantidad: 3 }, jean],
     descuentoCentavos: 7777,
   });
-  const presupuesto = await crear('/presupuestos', { items: [{ ...jean, precioUnitarioCentavos: 800_000 }] });
-  const presupuestar = async (descuentoCentavos: number, delRenglon = 0) => {
-    const medias = { ...media, precioUnitarioCentavos: media.listaCentavos, descuentoCentavos: delRenglon };
-    const hecho = await crear('/presupuestos', { items: [{ ...medias, cantidad: 2 }], descuentoCentavos });
-    return con(dePresupuesto(hecho), {
-      presupuesto: enElPresupuesto(hecho),
-      ...(hecho.descuentoCentavos > 0 && { rebaja: { centavos: hecho.descuentoCentavos } }),
-    });
-  };
-  const deMas = await presupuestar(20_000);
+  const presupuestar = async (items: object[], descuentoCentavos = 0, venta = con([])) =>
+    conPapel(venta, dePresupuesto(await crear('/presupuestos', { items, descuentoCentavos })));
+  const aPrecioDeLista = (r: RenglonNuevo) => ({ ...r, precioUnitarioCentavos: r.listaCentavos });
+  const medias = { ...aPrecioDeLista(media), cantidad: 2 };
+  const deLosDos = [medias, aPrecioDeLista(jean)];
+  const fijo = { cliente, beneficio: { tipo: 'fijo', canjes: 0 } } as const;
   const sena = await crear('/senas', {
     cliente: 'Eva Paz',
     items: [jean, media],
@@ -81,11 +85,7 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     ],
     ['anybody prices what has no price', con([{ ...arreglo, precioCentavos: 1500 }]), 1500],
     ['a discount comes after promotions', con([media, media], { rebaja: { porcentaje: 10 } }), 44_999, true],
-    [
-      "a benefit is the customer's right",
-      con([jean], { cliente, beneficio: { tipo: 'fijo', canjes: 0 } }),
-      924_999,
-    ],
+    ["a benefit is the customer's right", con([jean], fijo), 924_999],
     [
       'points go only as far as the sale',
       con([jean], { cliente, beneficio: { tipo: 'puntos', canjes: 5 } }),
@@ -96,16 +96,45 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
       con([deTicket(anterior, anterior.renglones[0], 1), jean]),
       967_407,
     ],
-    ['a quote keeps its price', con(dePresupuesto(presupuesto), { presupuesto }), 800_000],
-    ["a promotion that is better takes the place of the quote's discount", await presupuestar(5000), 49_999],
-    ['anybody charges what a quote takes off a line', await presupuestar(0, 20_000), 46_666],
-    ['unless a promotion on it is better', conLaMejorOferta(await presupuestar(0, 10_000), tarifas), 49_999],
-    ["the quote's discount, that of a promotion", deMas, 46_666],
+    ['a quote keeps its price', await presupuestar([{ ...jean, precioUnitarioCentavos: 800_000 }]), 800_000],
     [
-      'fewer than were quoted have no agreed discount',
-      { ...deMas, renglones: deMas.renglones.map((r) => ({ ...r, cantidad: 1 })) },
-      13_333,
+      "a promotion that is better takes the place of the quote's discount",
+      await presupuestar([medias], 5000),
+      49_999,
+    ],
+    ["the quote's discount, that of a promotion", await presupuestar([medias], 20_000), 46_666],
+    [
+      'anybody charges what a quote takes off a line',
+      await presupuestar([{ ...medias, descuentoCentavos: 20_000 }]),
+      46_666,
+    ],
+    [
+      'and of fewer than were quoted, their part of it',
+      cambiarRenglon(await presupuestar([{ ...medias, descuentoCentavos: 5000 }], 15_000), 1, {
+        cantidad: 1,
+      }),
+      23_333,
+    ],
+    [
+      'what it takes off the whole is for each line',
+      quitarActual(await presupuestar(deLosDos, 320_000)),
+      46_666,
+    ],
+    [
+      'it comes off nothing else, nor does it undo what was typed',
+      await presupuestar([medias], 20_000, con([jean], { rebaja: { porcentaje: 10 } })),
+      941_998,
       true,
+    ],
+    [
+      "a customer's percentage doesn't come off it too",
+      await presupuestar([aPrecioDeLista(jean)], 200_000, con([arreglo], fijo)),
+      799_999,
+    ],
+    [
+      'but takes its place where that is better',
+      await presupuestar([aPrecioDeLista(jean)], 1000, con([], fijo)),
+      924_999,
     ],
     [
       'a deposit goes on covering what stays',
@@ -128,7 +157,7 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     expect([sumas.faltaCentavos, cuerpo.totalCentavos], caso).toEqual([falta, sumas.totalCentavos]);
     expect([paraAutorizar(venta, sumas).length > 0, solo.estado], caso).toEqual([conPin, conPin ? 403 : 201]);
   }
-  expect((await dueno.get(`/clientes/${eva.id}/beneficios`)).cuerpo.puntos).toBe(500 + 9 - 200);
+  expect((await dueno.get(`/clientes/${eva.id}/beneficios`)).cuerpo.puntos).toBe(500 + 9 + 7 + 9 - 200);
 });
 
 test('what a payment took off is not given back, nor shown as if it were', async () => {

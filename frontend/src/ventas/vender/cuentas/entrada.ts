@@ -1,6 +1,5 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { descuentoDelPresupuesto } from '@/ventas/presupuestos/reglas.ts';
 import {
   type Borrador,
   type Pago,
@@ -10,7 +9,16 @@ import {
   vuelve,
 } from './borrador.ts';
 import { A_CARGO_DEL_CLIENTE, EN_LA_VENTA } from './reglas.ts';
-import { calcularPago, descuentoDe, precioDe, type Sumas, sumasDe, type Tarifas } from './sumas.ts';
+import {
+  calcularPago,
+  descuentoDe,
+  precioDe,
+  type Sumas,
+  sumasDe,
+  type Tarifas,
+  tieneDescuentoPropio,
+  tienePrecioPropio,
+} from './sumas.ts';
 
 /** The sale as the service takes it. */
 
@@ -39,7 +47,7 @@ export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Ci
     A_CARGO_DEL_CLIENTE.includes(p.medio) ? { ...p, refId: b.cliente?.id } : p,
   );
   const entrada = {
-    items: b.renglones.map(itemDe),
+    items: sumas.renglones.map(itemDe),
     pagos: [...anticipos, ...pagos],
     totalMostradoCentavos: sumas.totalCentavos + recargos,
     // The service gives a voucher unless it is told another way.
@@ -72,29 +80,16 @@ function itemDe(renglon: Renglon) {
 /** What the service will refuse to a seller who may not change prices, in words for whoever has to agree to it. */
 export function paraAutorizar(b: Borrador, sumas: Sumas): string[] {
   const deLaVenta = sumas.descuentoCentavos - (sumas.beneficio?.centavos ?? 0);
-  const presupuestado = sumas.subtotalCentavos >= (descuentoDelPresupuesto(b)?.subtotalCentavos ?? Infinity);
-  const acordadas = EN_LA_VENTA.map((regla) => regla.listaAcordada?.(b));
-  const listaAjena = ![null, b.cliente?.listaId, ...acordadas].includes(b.listaId);
+  const listaAjena = ![null, b.cliente?.listaId].includes(b.listaId);
   return [
-    ...b.renglones.flatMap((r) => [
+    ...sumas.renglones.flatMap((r) => [
       tienePrecioPropio(r) &&
         `${r.nombre} a ${formatearDinero(precioDe(r))} en vez de ${formatearDinero(r.listaCentavos)}`,
       tieneDescuentoPropio(r) && `Descuento de ${formatearDinero(descuentoDe(r))} en ${r.nombre}`,
     ]),
-    deLaVenta > 0 && !presupuestado && `Descuento de ${formatearDinero(deLaVenta)} en toda la venta`,
+    deLaVenta > 0 && `Descuento de ${formatearDinero(deLaVenta)} en toda la venta`,
     listaAjena && 'Otra lista de precios',
   ].filter((motivo) => motivo !== false);
-}
-
-function tienePrecioPropio(r: Renglon): boolean {
-  const acordado = r.origen && 'precioCentavos' in r.origen ? r.origen.precioCentavos : undefined;
-  return r.listaCentavos !== 0 && precioDe(r) !== r.listaCentavos && precioDe(r) !== acordado;
-}
-
-function tieneDescuentoPropio(r: Renglon): boolean {
-  const acordado = r.origen && 'descuento' in r.origen ? r.origen.descuento : undefined;
-  const alcanza = acordado && r.cantidad >= acordado.desde ? acordado.centavos : 0;
-  return descuentoDe(r) > alcanza;
 }
 
 /** Whether that sale is this one, sent and never answered: by the same person, since then, with the same goods. */

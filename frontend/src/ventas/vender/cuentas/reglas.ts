@@ -14,7 +14,7 @@ import * as encargos from '@/ventas/encargos/reglas.ts';
 import type * as mercadoPago from '@/ventas/mercadoPago/reglas.ts';
 import * as presupuestos from '@/ventas/presupuestos/reglas.ts';
 import * as vales from '@/ventas/vales/reglas.ts';
-import type { Anticipo, Borrador, Comprador } from './borrador.ts';
+import type { Anticipo, Borrador, Comprador, RenglonNuevo } from './borrador.ts';
 import type { Sumas } from './sumas.ts';
 
 /**
@@ -90,8 +90,12 @@ export interface ReglaDeRenglon {
 }
 
 export interface ReglaDeAnticipo<Suyo extends Anticipo = Anticipo> {
-  /** How much of it this sale may use, if not all. undefined: it has no part in this sale. */
-  usable?(anticipo: Suyo, b: Borrador): number | undefined;
+  /** Whether the sale has what it was left for. It pays nothing else, and leaves with that. */
+  tieneLoSuyo?(anticipo: Suyo, b: Borrador): boolean;
+  /** Whether the sale's customer may be the one who left it. */
+  esDelCliente?(anticipo: Suyo, b: Borrador): boolean;
+  /** How much of it this sale may use, if not all. */
+  usable?(anticipo: Suyo, b: Borrador): number;
   /** Whether this sale closes its paper. Absent where what is left is kept, which is why that is used last. */
   seCierra?(anticipo: Suyo, b: Borrador, totalCentavos: number): boolean;
   /** It is sent also when it pays nothing. */
@@ -105,6 +109,22 @@ export interface ReglaDeVenta {
   entrada?(b: Borrador, sumas: Sumas): object;
   /** What changes, or must stay, when the sale passes to another customer or to none. */
   conCliente?(antes: Borrador, cliente: Comprador | undefined): Partial<Borrador>;
-  /** A price list that was agreed, and so needs nobody's consent. */
-  listaAcordada?(b: Borrador): number | null | undefined;
+  /** What it keeps in that sale that belongs to something else there. */
+  lazos?(b: Borrador): readonly Lazo[];
+}
+
+/** Something in a sale, and what it belongs to. Once it has lost that, it goes too. */
+export interface Lazo {
+  /** What the cashier calls it, unless it goes unnoticed with what it belongs to. */
+  nombre?: string;
+  tieneLoSuyo(b: Borrador): boolean;
+  /** What the sale is without it. */
+  sin(b: Borrador): Partial<Borrador>;
+}
+
+/** What a paper brings into a sale. */
+export interface DelPapel {
+  renglones: readonly RenglonNuevo[];
+  anticipos?: readonly Anticipo[];
+  campos?(b: Borrador): Partial<Borrador>;
 }

@@ -9,18 +9,18 @@ import {
   loQueVuelve,
   type MedioPago,
   type PlanCuotas,
-  type PromoAplicada,
   type Promocion,
+  parteDelDescuento,
   totalBase,
   totalRenglon,
   type Vuelta,
 } from '#shared/ventas.ts';
 import { beneficioSobre } from '@/ventas/beneficios/reglas.ts';
-import { descuentoDelPresupuesto } from '@/ventas/presupuestos/reglas.ts';
 import {
   type Borrador,
   type Pago,
   type Rebaja,
+  type Renglon,
   type RenglonNuevo,
   reglaDelAnticipo,
   sigueLaLista,
@@ -36,27 +36,58 @@ export interface Tarifas {
   mercadoPago?: ConfigCobroMp | null;
 }
 
-export type Sumas = ReturnType<typeof sumasDe>;
+export type Sumas = ReturnType<typeof sumar>;
 
-export function sumasDe(b: Borrador, tarifas: Tarifas) {
-  const lineas = b.renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
-  const { promos, rebaja } = mejorOferta(b, tarifas);
+/**
+ * What a quote took off something never adds up with a promotion, nor with what its customer gets in every sale: they
+ * pay the better of the two.
+ */
+export function sumasDe(b: Borrador, tarifas: Tarifas): Sumas {
+  let mejor = sumar(b, tarifas);
+  for (const enSuLugar of ofertasEnLugarDelPresupuesto(b, tarifas)) {
+    const otra = sumar({ ...b, renglones: mejor.renglones.map(enSuLugar) }, tarifas);
+    if (ganado(otra) > ganado(mejor) && otra.totalCentavos < mejor.totalCentavos) mejor = otra;
+  }
+  return mejor;
+}
+
+const ganado = ({ promoCentavos, beneficio }: Sumas) => promoCentavos + (beneficio?.centavos ?? 0);
+
+/** A promotion is for today's price; a benefit comes off the quoted one. */
+function ofertasEnLugarDelPresupuesto(b: Borrador, { promociones }: Tarifas): ((r: Renglon) => Renglon)[] {
+  if (!b.renglones.some(esComoSePresupuesto)) return [];
+  return [
+    ...promociones.map(({ productos }) => (r: Renglon) => {
+      const entra = esComoSePresupuesto(r) && productos.some((p) => p.productoId === r.productoId);
+      return entra ? { ...r, precioCentavos: undefined, rebaja: undefined } : r;
+    }),
+    (r) => (tieneElDescuentoAcordado(r) ? { ...r, rebaja: undefined } : r),
+  ];
+}
+
+function sumar(b: Borrador, { promociones, medios, cuotas }: Tarifas) {
+  const { renglones } = b;
+  const lineas = renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
+  const promos = aplicarPromociones(renglones.map(paraPromos), promociones, dentroDe(0));
   const ahorro = sumarPor(promos, (p) => p.descuentoCentavos);
-  const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total);
+  const yaRebajado = sumarPor(renglones.filter(tieneElDescuentoAcordado), totalDelRenglon);
+  const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total, yaRebajado);
   const delBeneficio = beneficio?.centavos ?? 0;
   const seLleva = lineas.filter((linea) => linea.totalCentavos > 0);
   const rebajable = totalBase(seLleva, delBeneficio, ahorro).total;
   const { subtotal, promo, descuento, total } = totalBase(
     lineas,
-    delBeneficio + rebajar(rebaja, rebajable),
+    delBeneficio + rebajar(b.rebaja, rebajable),
     ahorro,
   );
 
-  const sinDevolver = descuentoDelReintegro(total, b.renglones.filter(vuelve).map(vueltaDe));
-  const pagado = calcularPagos(Math.max(0, total), b.pagos, tarifas.medios, tarifas.cuotas);
+  const sinDevolver = descuentoDelReintegro(total, renglones.filter(vuelve).map(vueltaDe));
+  const pagado = calcularPagos(Math.max(0, total), b.pagos, medios, cuotas);
   const anticipos = usarAnticipos(b, pagado.falta);
   const falta = pagado.falta - sumarPor(anticipos, (a) => a.importeCentavos);
   return {
+    /** At the terms that they are charged under. */
+    renglones,
     subtotalCentavos: subtotal,
     promos,
     promoCentavos: promo,
@@ -77,27 +108,33 @@ export function sumasDe(b: Borrador, tarifas: Tarifas) {
   };
 }
 
-/** The discount of a quote and a promotion never come off the same goods: the customer pays the better of the two. */
-function mejorOferta(b: Borrador, { promociones }: Tarifas): { promos: PromoAplicada[]; rebaja?: Rebaja } {
-  const aplicar = (sinEstas: readonly number[] = []) =>
-    aplicarPromociones(
-      b.renglones.map((r) => paraPromos(r, sinEstas)),
-      promociones,
-      dentroDe(0),
-    );
-  const ahorro = (promos: readonly PromoAplicada[]) => sumarPor(promos, (p) => p.descuentoCentavos);
-  const promos = aplicar();
-  const presupuestado = descuentoDelPresupuesto(b);
-  if (!presupuestado) return { promos, rebaja: b.rebaja };
-  const lasDemas = aplicar(presupuestado.variantes);
-  return ahorro(lasDemas) + presupuestado.centavos >= ahorro(promos)
-    ? { promos: lasDemas, rebaja: b.rebaja }
-    : { promos };
-}
-
 export const precioDe = (r: RenglonNuevo) => r.precioCentavos ?? r.listaCentavos;
 
-export const descuentoDe = (r: RenglonNuevo) => rebajar(r.rebaja, totalRenglon(precioDe(r), r.cantidad));
+export const descuentoDe = (r: RenglonNuevo) =>
+  rebajar(rebajaPara(r.cantidad, r.rebaja), totalRenglon(precioDe(r), r.cantidad));
+
+/** A discount that was agreed for more than that is its part for these. */
+export function rebajaPara(cantidad: number, rebaja: Rebaja | undefined): Rebaja | undefined {
+  if (!rebaja || !('desde' in rebaja) || rebaja.desde === undefined) return rebaja;
+  return { ...rebaja, centavos: parteDelDescuento(rebaja.centavos, rebaja.desde, cantidad) };
+}
+
+export function tienePrecioPropio(r: RenglonNuevo): boolean {
+  const acordado = r.origen && 'precioCentavos' in r.origen ? r.origen.precioCentavos : undefined;
+  return r.listaCentavos !== 0 && precioDe(r) !== r.listaCentavos && precioDe(r) !== acordado;
+}
+
+const esComoSePresupuesto = (r: RenglonNuevo) =>
+  r.origen?.tipo === 'presupuesto' && !tienePrecioPropio(r) && !tieneDescuentoPropio(r);
+
+export const tieneDescuentoPropio = (r: RenglonNuevo) => descuentoDe(r) > descuentoAcordado(r);
+
+const tieneElDescuentoAcordado = (r: RenglonNuevo) => descuentoDe(r) > 0 && !tieneDescuentoPropio(r);
+
+function descuentoAcordado({ origen, cantidad }: RenglonNuevo): number {
+  const acordado = origen && 'descuento' in origen ? origen.descuento : undefined;
+  return acordado ? parteDelDescuento(acordado.centavos, acordado.desde, cantidad) : 0;
+}
 
 export function totalDelRenglon(r: RenglonNuevo): number {
   if (vuelve(r)) return 0 - vueltaDe(r).valorCentavos;
@@ -115,22 +152,17 @@ function rebajar(rebaja: Rebaja | undefined, base: number): number {
   return Math.min(base, 'centavos' in rebaja ? rebaja.centavos : entero((base * rebaja.porcentaje) / 100));
 }
 
-function paraPromos(r: RenglonNuevo, sinEstas: readonly number[]) {
-  const sinPromo =
-    sinEstas.includes(r.varianteId) ||
-    !sigueLaLista(r) ||
-    precioDe(r) !== r.listaCentavos ||
-    descuentoDe(r) > 0;
+function paraPromos(r: RenglonNuevo) {
+  const sinPromo = !sigueLaLista(r) || precioDe(r) !== r.listaCentavos || descuentoDe(r) > 0;
   return { productoId: r.productoId, cantidad: r.cantidad, precioUnitario: precioDe(r), sinPromo };
 }
 
 function usarAnticipos(b: Borrador, falta: number) {
   let resto = falta;
   return b.anticipos.flatMap((anticipo) => {
-    const regla = reglaDelAnticipo(anticipo);
-    const usable = regla.usable ? regla.usable(anticipo, b) : anticipo.saldoCentavos;
-    if (usable === undefined) return [];
-    const importeCentavos = Math.min(resto, usable);
+    const { tieneLoSuyo, usable } = reglaDelAnticipo(anticipo);
+    if (tieneLoSuyo?.(anticipo, b) === false) return [];
+    const importeCentavos = Math.min(resto, usable ? usable(anticipo, b) : anticipo.saldoCentavos);
     resto -= importeCentavos;
     return [{ anticipo, importeCentavos }];
   });

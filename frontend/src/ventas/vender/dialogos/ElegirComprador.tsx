@@ -21,7 +21,7 @@ const releer = () => enOrden(ponerAlDia);
 const quitarSiSeDeshizo = () =>
   enOrden(async () => {
     const { cliente } = borrador.leer();
-    if (cliente && !(await buscarCliente(cliente.id, cliente.nombre))) await ponerCliente(undefined);
+    if (cliente && !(await buscarCliente(cliente.id))) await ponerCliente(undefined);
   });
 
 export function ElegirComprador({ alCerrar }: Cerrable) {

@@ -16,7 +16,7 @@ import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCantidad, nombreUnidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { maximoDe, type RenglonNuevo, vaEntero, vuelve } from '../cuentas/borrador.ts';
-import { precioDe, totalDelRenglon } from '../cuentas/sumas.ts';
+import { precioDe, rebajaPara, totalDelRenglon } from '../cuentas/sumas.ts';
 import type { Respuesta } from '../mostrador/cola.ts';
 import { AvisoDePin } from './Autorizar.tsx';
 import { CampoRebaja, esExcesiva } from './CampoRebaja.tsx';
@@ -45,6 +45,7 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
   const { cantidad, precio, rebaja, perdida } = f.datos;
   const maximo = Math.min(maximoDe(renglon), CANTIDAD_MAXIMA);
   const base = totalRenglon(precio ?? 0, cantidad ?? 0);
+  const rebajado = rebajaPara(cantidad ?? 0, rebaja);
   const cambiado: RenglonNuevo = {
     ...renglon,
     stock: renglon.stock !== undefined && producto?.suelto ? producto.stock : renglon.stock,
@@ -54,7 +55,7 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
     origen: origen?.tipo === 'ticket' ? { ...origen, perdida: perdida.trim() || undefined } : origen,
   };
   const completo =
-    cambiado.cantidad > 0 && cambiado.cantidad <= maximo && precio !== null && !esExcesiva(rebaja, base);
+    cambiado.cantidad > 0 && cambiado.cantidad <= maximo && precio !== null && !esExcesiva(rebajado, base);
   const otroPrecio =
     precio !== null && precio !== precioDe(renglon) && precio !== listaCentavos && listaCentavos > 0;
 
@@ -98,7 +99,9 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
         )}
         {!vuelve(renglon) && <CampoDinero label="Precio" required {...f.campo('precio')} />}
       </Columnas>
-      {!vuelve(renglon) && !nuevo && <CampoRebaja baseCentavos={base} {...f.campo('rebaja')} />}
+      {!vuelve(renglon) && !nuevo && (
+        <CampoRebaja baseCentavos={base} {...f.campo('rebaja')} valor={rebajado} />
+      )}
       {origen?.tipo === 'ticket' && puede('ventas', 'editar') && (
         <TextInput
           label="Si no se puede volver a vender, por qué"

@@ -1,9 +1,10 @@
 import type { Tecla } from '#servidor/lib/ventas/mostrador.ts';
+import { juntar } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
+import { enumerar } from '@/nucleo/formato.ts';
 import { avisarSinDevolver } from '@/ventas/mercadoPago/forma.tsx';
 import {
-  actualYLosSuyos,
   agregar,
   borradorNuevo,
   cambiarRenglon,
@@ -13,13 +14,15 @@ import {
   reglaDelRenglon,
   renglonActual,
 } from '../cuentas/borrador.ts';
+import { devolver, estaPaga, seVacio } from '../cuentas/lazos.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { preguntarEnOrden } from './adelantadas.ts';
-import { editar, enOrden, preguntar } from './cola.ts';
+import { ponerPrecios } from './alDia.ts';
+import { enOrden, preguntar } from './cola.ts';
 import { entrar } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
-import { borrador, cambiar } from './estado.ts';
+import { borrador, cambiar, type Quitado, quitado } from './estado.ts';
 import { traerDe } from './papeles.tsx';
 import { leerSinTicket } from './tarifas.ts';
 
@@ -41,28 +44,38 @@ export function cambiarActual(): void {
 
 export function quitarRenglonActual(): void {
   enOrden(() => {
-    const { id } = borrador.leer();
     const renglon = renglonActual(borrador.leer());
-    if (!renglon) return;
-    const quitados: RenglonNuevo[] = actualYLosSuyos(borrador.leer()).map(({ clave: _, ...r }) => r);
-    cambiar(quitarActual);
-    avisar(`Quitaste ${reglaDelRenglon(renglon).trabado ?? renglon.nombre}`, {
-      deshacer: () => editar((b) => (b.id === id ? quitados.reduce(agregar, b) : b)),
-    });
+    if (renglon) cambiar(quitarActual, `Quitaste ${reglaDelRenglon(renglon).trabado ?? renglon.nombre}`);
   });
 }
 
 export function vaciar(): void {
   enOrden(() => {
     const vaciada = borrador.leer();
-    cambiar(borradorNuevo);
-    const recuperar = async () => {
-      await dejarEnEspera();
-      cambiar(() => vaciada);
-    };
-    if (estaEmpezada(vaciada)) avisar('Se canceló la venta', { deshacer: () => enOrden(recuperar) });
+    cambiar(borradorNuevo, estaEmpezada(vaciada) ? 'Se canceló la venta' : undefined);
     avisarSinDevolver(vaciada.pagos);
   });
+}
+
+quitado.escuchar(() => {
+  const cambio = quitado.leer();
+  if (!cambio) return;
+  const { hecho, sueltos, antes, despues } = cambio;
+  const salio = sueltos.length > 0 && `Salió de la venta: ${enumerar(sueltos)}.`;
+  const siguePaga = seVacio(antes, despues) && estaPaga(despues) && 'Lo que ya se pagó sigue en la venta.';
+  const detalle = juntar(hecho && salio, siguePaga);
+  avisar(hecho ?? (salio || ''), { detalle, deshacer: () => enOrden(() => recuperar(cambio)) });
+});
+
+/** Another sale that was started since waits on hold. */
+async function recuperar({ antes, despues }: Quitado): Promise<void> {
+  const venta = devolver(borrador.leer(), antes, despues);
+  if (!venta && antes.id === despues.id) {
+    return avisar('Ya no se puede deshacer: la venta es de otra persona.', { falla: true });
+  }
+  if (!venta) await dejarEnEspera();
+  cambiar(() => venta ?? antes);
+  await ponerPrecios();
 }
 
 export function traer(origen: string, id: number): void {

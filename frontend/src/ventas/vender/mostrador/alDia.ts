@@ -14,7 +14,7 @@ export const hayClientes = () => tiene(...CON_CLIENTES);
 
 export async function ponerAlDia(): Promise<void> {
   const { cliente, renglones } = borrador.leer();
-  const deHoy = cliente && (await buscarCliente(cliente.id, cliente.nombre));
+  const deHoy = cliente && (await buscarCliente(cliente.id));
   await (deHoy ? ponerCliente(deHoy) : ponerPrecios());
   for (const { clave, varianteId } of renglones.filter((r) => r.origen?.tipo === 'sinTicket')) {
     const deHoy = await leerSinTicket(varianteId);
@@ -23,10 +23,10 @@ export async function ponerAlDia(): Promise<void> {
   for (const pasos of PASOS) await pasos.ponerAlDia?.(borrador.leer());
 }
 
-/** By the name: whoever sells may search the customers, but not always open one. */
-export async function buscarCliente(id: number | null, nombre: string | null): Promise<Cliente | undefined> {
-  if (id === null || !nombre || !hayClientes()) return undefined;
-  return (await leer<Cliente[]>('/clientes', { q: nombre })).find((cliente) => cliente.id === id);
+/** Among the customers: whoever sells may choose one, but not always open them. */
+export async function buscarCliente(id: number): Promise<Cliente | undefined> {
+  const [cliente] = hayClientes() ? await leer<Cliente[]>('/clientes', { id }) : [];
+  return cliente;
 }
 
 /** With their price list, and what each area keeps of them. */

@@ -1,6 +1,7 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { celdaGuardada } from '@/nucleo/celda.ts';
+import { celda, celdaGuardada } from '@/nucleo/celda.ts';
 import { type Borrador, borradorNuevo, esBorrador } from '../cuentas/borrador.ts';
+import { soltar } from '../cuentas/lazos.ts';
 
 /** What is on the counter. It lives outside the screen, which comes and goes, and outlives a reload of the page. */
 
@@ -19,10 +20,28 @@ export const cobrada = celdaGuardada<Cobrada | null>(
   (leido): leido is Cobrada => typeof leido === 'object' && leido !== null && 'venta' in leido,
 );
 
-/** For whoever has the turn in the queue; everybody else goes through `editar`. */
-export function cambiar(cambio: (b: Borrador) => Borrador): void {
-  borrador.poner(cambio(borrador.leer()));
+/** The last change that took something off the sale, until somebody has said so. */
+export const quitado = celda<Quitado | null>(null);
+
+export interface Quitado {
+  /** What was done, if that is to be said too. */
+  hecho?: string;
+  /** What had to leave with it. */
+  sueltos: readonly string[];
+  antes: Borrador;
+  despues: Borrador;
+}
+
+/**
+ * For whoever has the turn in the queue; everybody else goes through `editar`. What loses what it belongs to leaves the
+ * sale by itself, and the cashier is told. `hecho` is for a change that they may want to take back.
+ */
+export function cambiar(cambio: (b: Borrador) => Borrador, hecho?: string): void {
+  const antes = borrador.leer();
+  const { venta: despues, sueltos } = soltar(antes, cambio(antes));
+  borrador.poner(despues);
   guardarCobrada();
+  if (hecho || sueltos.length > 0) quitado.poner({ hecho, sueltos, antes, despues });
 }
 
 export function guardarCobrada(): void {

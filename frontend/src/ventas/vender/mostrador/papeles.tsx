@@ -37,7 +37,7 @@ export async function traerDe(origen: string, id: number): Promise<ArticuloTraid
 }
 
 export async function ponerPapel(papel: Traido): Promise<ArticuloTraido | undefined> {
-  if (!(await hacerLugar(papel.que, papel.lugar))) return undefined;
+  if (!(await hacerLugar(papel.que, papel.de, papel.lugar))) return undefined;
   await ponerA(papel.de);
   cambiar(papel.poner);
   await ponerPrecios();
@@ -57,12 +57,15 @@ export async function leerParaCambio(id: number): Promise<Venta> {
 
 async function traerCambio(id: number): Promise<undefined> {
   const venta = await leerParaCambio(id);
-  if (await hacerLugar(`el cambio de la venta N.º ${venta.numero}`)) await devolverDe(venta);
+  if (await hacerLugar(`el cambio de la venta N.º ${venta.numero}`, venta)) await devolverDe(venta);
 }
 
 async function traerCliente(id: number): Promise<undefined> {
   const { cliente } = await leer<{ cliente: Cliente }>(`/clientes/${id}`);
-  if (borrador.leer().cliente?.id === id || (await hacerLugar(`a ${cliente.nombre}`)))
+  if (
+    borrador.leer().cliente?.id === id ||
+    (await hacerLugar(`a ${cliente.nombre}`, { cliente: cliente.nombre }))
+  )
     await ponerCliente(cliente);
 }
 
@@ -78,9 +81,10 @@ export async function devolverDe(venta: Venta): Promise<void> {
 }
 
 /** The sale in progress may be this customer's or somebody else's. false: the cashier gave up. */
-async function hacerLugar(que: string, lugar?: Traido['lugar']): Promise<boolean> {
+async function hacerLugar(que: string, { cliente }: Traido['de'], lugar?: Traido['lugar']): Promise<boolean> {
   if (!estaEmpezada(borrador.leer())) {
-    cambiar(borradorNuevo);
+    // Whoever was chosen may have come for what names nobody.
+    if (cliente) cambiar(borradorNuevo);
     return true;
   }
   const eleccion = lugar ?? (await preguntar<'sumar' | 'aparte'>((r) => <VentaEmpezada que={que} {...r} />));
@@ -92,7 +96,7 @@ async function hacerLugar(que: string, lugar?: Traido['lugar']): Promise<boolean
 async function ponerA(papel: Traido['de']) {
   const { cliente, nombre } = borrador.leer();
   if (cliente || nombre) return;
-  const registrado = await buscarCliente(papel.clienteId ?? null, papel.cliente);
+  const registrado = papel.clienteId ? await buscarCliente(papel.clienteId) : undefined;
   if (registrado) await ponerCliente(registrado);
   else cambiar((b) => ({ ...b, nombre: papel.cliente ?? undefined, telefono: papel.telefono ?? undefined }));
 }

@@ -35,8 +35,8 @@ export function useMostrarAlCliente(b: Borrador, sumas: Sumas, hecha: Venta | un
   useEffect(() => () => mostrar(null), []);
 }
 
-function enCurso({ renglones, actual }: Borrador, sumas: Sumas, recargo: Cuenta | null): Visor {
-  const { totalCentavos, recargoCentavos, faltaCentavos } = sumas;
+function enCurso({ actual }: Borrador, sumas: Sumas, recargo: Cuenta | null): Visor {
+  const { renglones, totalCentavos, recargoCentavos, faltaCentavos } = sumas;
   return {
     renglones: renglones.map((r) => ({
       clave: r.clave,

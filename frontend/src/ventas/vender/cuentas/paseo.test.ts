@@ -1,0 +1,257 @@
+import { expect, test } from 'vitest';
+import { eleccion } from '#pruebas/azar.ts';
+import { sumarPor } from '#shared/tablas.ts';
+import { dePedido } from '@/distribucion/pedidos/reglas.ts';
+import { deSena } from '@/ventas/apartados/reglas.ts';
+import { anticipoDeEncargo } from '@/ventas/encargos/reglas.ts';
+import { dePresupuesto } from '@/ventas/presupuestos/reglas.ts';
+import {
+  agregar,
+  type Borrador,
+  borradorNuevo,
+  type Comprador,
+  conAnticipo,
+  conCliente,
+  conPapel,
+  conPrecios,
+  estaEmpezada,
+  moverActual,
+  quitarActual,
+  sumarAlActual,
+} from './borrador.ts';
+import { devolver, soltar } from './lazos.ts';
+import { sumasDe } from './sumas.ts';
+
+/** A morning at the till, at random: nothing on a ticket is ever somebody else's, nor what somebody else agreed. */
+
+const PRODUCTOS = [1, 2, 3, 4, 5, 6];
+const MAYORISTA = 9;
+const precioEn = (lista: number | null, id: number) => id * (lista === MAYORISTA ? 70_000 : 100_000);
+const preciosDe = (lista: number | null) =>
+  Object.fromEntries(PRODUCTOS.map((id) => [id, precioEn(lista, id)]));
+const TARIFAS = { medios: [], cuotas: [], promociones: [] };
+
+const CLIENTES: Comprador[] = ['Ana Paz', 'Beto Ruiz', 'Carla Sosa'].map((nombre, i) => ({
+  id: i + 1,
+  nombre,
+  telefono: null,
+  saldoCentavos: 0,
+  topeCentavos: null,
+  listaId: nombre === 'Carla Sosa' ? MAYORISTA : null,
+  talle: null,
+  notas: null,
+}));
+
+const articulo = (id: number, cantidad = 1) => ({
+  productoId: id,
+  varianteId: id,
+  nombre: `Artículo ${id}`,
+  unidad: 'u' as const,
+  cantidad,
+});
+
+/** Each customer has one paper of each kind. Its lines are numbered after it, and it takes a tenth off. */
+function papelesDe({ id, nombre }: Comprador) {
+  const items = [id, id + 1].map((producto, i) => {
+    const precioCentavos = producto * 90_000;
+    const renglon = { ...articulo(producto, 4), id: id * 10 + i, precioCentavos, descuentoCentavos: 0 };
+    return { ...renglon, totalCentavos: precioCentavos * 4, precioHoyCentavos: precioEn(null, producto) };
+  });
+  const descuentoCentavos = sumarPor(items, (item) => item.totalCentavos) / 10;
+  return {
+    presupuesto: dePresupuesto({ id, numero: id, items, descuentoCentavos }),
+    pedido: dePedido({
+      id,
+      numero: id,
+      clienteId: id,
+      items: items.map((item) => ({ ...item, bulto: null, entregada: null })),
+      facturaSiempre: false,
+      preventistaId: 100 + id,
+    }),
+    sena: deSena({
+      id,
+      cliente: nombre,
+      pagadoCentavos: 50_000,
+      items: items.map((item) => ({ ...item, foto: null })),
+    }),
+    encargo: {
+      renglones: [],
+      anticipos: [
+        anticipoDeEncargo({
+          id,
+          cliente: nombre,
+          descripcion: 'Canilla',
+          productoId: id,
+          senaDisponibleCentavos: 30_000,
+        }),
+      ],
+    },
+  };
+}
+
+type ClaseDePapel = keyof ReturnType<typeof papelesDe>;
+
+/** A ticket, and whose it is: everybody who comes to the counter has a number, which all that is typed for them bears. */
+interface Ticket {
+  venta: Borrador;
+  persona: number;
+  /** The deposits whose goods haven't come yet. */
+  porVenir: readonly number[];
+}
+
+function pasear(semilla: number, pasos: number): void {
+  const elegir = eleccion(semilla);
+  const enEspera: Ticket[] = [];
+  let personas = 0;
+  const nuevo = (): Ticket => ({ venta: borradorNuevo(), persona: ++personas, porVenir: [] });
+  let actual = nuevo();
+  let quitado: { antes: Ticket; despues: Borrador } | undefined;
+
+  function cambiar(cambio: (b: Borrador) => Borrador): void {
+    const antes = actual;
+    const { venta, sueltos } = soltar(antes.venta, cambio(antes.venta));
+    const seVacio = antes.venta.renglones.length > 0 && venta.renglones.length === 0;
+    actual = { ...antes, venta, persona: seVacio && venta.pagos.length === 0 ? ++personas : antes.persona };
+    if (sueltos.length > 0 || venta.renglones.length < antes.venta.renglones.length)
+      quitado = { antes, despues: venta };
+  }
+  function atenderAOtro(): void {
+    actual = nuevo();
+  }
+  function dejarEnEspera(): void {
+    if (estaEmpezada(actual.venta)) enEspera.push(structuredClone(actual));
+    atenderAOtro();
+  }
+  function ponerPrecios(): void {
+    cambiar((b) => conPrecios(b, preciosDe(b.listaId)));
+  }
+  function ponerCliente(cliente: Comprador | undefined): void {
+    cambiar((b) => conCliente(b, cliente));
+    ponerPrecios();
+  }
+  function traer(cliente: Comprador, clase: ClaseDePapel): void {
+    const { venta } = actual;
+    const deOtro = venta.cliente !== undefined && venta.cliente.id !== cliente.id;
+    const otroIgual = (clase === 'pedido' || clase === 'presupuesto') && venta[clase] !== undefined;
+    if (estaEmpezada(venta) && (deOtro || otroIgual)) dejarEnEspera();
+    else if (!estaEmpezada(venta)) atenderAOtro();
+    if (!actual.venta.cliente) ponerCliente(cliente);
+    cambiar((b) => conPapel(b, papelesDe(cliente)[clase]));
+    ponerPrecios();
+    if (clase === 'encargo') actual = { ...actual, porVenir: [...actual.porVenir, cliente.id] };
+  }
+
+  const PASOS: Readonly<Record<string, () => void>> = {
+    agregar: () => {
+      const id = elegir(PRODUCTOS);
+      cambiar((b) => agregar(b, { ...articulo(id), listaCentavos: precioEn(b.listaId, id) }));
+    },
+    quitar: () => cambiar(quitarActual),
+    vaciar: () => {
+      while (actual.venta.renglones.length > 0) cambiar(quitarActual);
+    },
+    otroRenglon: () => cambiar((b) => moverActual(b, elegir([1, -1]))),
+    uno: () => cambiar((b) => sumarAlActual(b, elegir([1, -1]))),
+    escribir: () => {
+      const { persona, venta } = actual;
+      if (!estaEmpezada(venta)) return;
+      const escrito = {
+        rebaja: { porcentaje: persona / 100 },
+        vendedorId: 1000 + persona,
+        notas: `${persona}`,
+      };
+      const campo = elegir(Object.keys(escrito));
+      cambiar((b) => ({ ...b, ...Object.fromEntries(Object.entries(escrito).filter(([c]) => c === campo)) }));
+    },
+    cliente: () => ponerCliente(elegir([null, ...CLIENTES]) ?? undefined),
+    traer: () => traer(elegir(CLIENTES), elegir(['presupuesto', 'pedido', 'sena', 'encargo'])),
+    pagarUnaParte: () => {
+      if (sumasDe(actual.venta, TARIFAS).faltaCentavos < 1000) return;
+      cambiar((b) => ({ ...b, pagos: [...b.pagos, { medio: 'efectivo', importeCentavos: 1000 }] }));
+    },
+    cobrar: atenderAOtro,
+    dejarEnEspera,
+    retomar: () => {
+      const otro = enEspera.shift();
+      if (!otro) return;
+      dejarEnEspera();
+      actual = otro;
+      ponerPrecios();
+    },
+    recargar: () => {
+      actual = structuredClone(actual);
+      quitado = undefined;
+    },
+    entraOtraPersona: () => {
+      quitado = undefined;
+    },
+    /** Another till used part of the deposit. */
+    cambiaLaSena: () =>
+      cambiar((b) =>
+        b.anticipos.reduce((c, a) => conAnticipo(c, { ...a, saldoCentavos: a.saldoCentavos / 2 }), b),
+      ),
+    deshacer: () => {
+      if (!quitado) return;
+      const { antes, despues } = quitado;
+      const vuelta = devolver(actual.venta, antes.venta, despues);
+      quitado = undefined;
+      if (!vuelta && antes.venta.id === despues.id) return;
+      if (vuelta?.id === actual.venta.id) cambiar(() => vuelta);
+      else {
+        dejarEnEspera();
+        actual = antes;
+      }
+      ponerPrecios();
+    },
+  };
+
+  const hechos: string[] = [];
+  for (let paso = 0; paso < pasos; paso++) {
+    const nombre = elegir(Object.keys(PASOS));
+    hechos.push(nombre);
+    PASOS[nombre]?.();
+    const { venta, porVenir } = actual;
+    actual = { ...actual, porVenir: porVenir.filter((id) => !tieneArticulo(venta, id)) };
+    const ajeno = loAjeno(actual);
+    if (ajeno.length > 0)
+      expect.fail(`${ajeno.join(', ')}\n${hechos.slice(-12).join(' → ')}\n${JSON.stringify(actual.venta)}`);
+  }
+}
+
+const tieneArticulo = ({ renglones }: Borrador, id: number | undefined) =>
+  renglones.some((r) => r.productoId === id);
+
+function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
+  const { renglones, cliente, anticipos, rebaja, vendedorId, notas, listaId } = venta;
+  const hay = (tipo: string) => renglones.some((r) => r.origen?.tipo === tipo);
+  const delPedido = hay('pedido') ? [100 + (cliente?.id ?? 0)] : [];
+  const descuento = rebaja && 'porcentaje' in rebaja ? rebaja.porcentaje : 0;
+  const bruto = sumarPor(renglones, ({ productoId, cantidad, origen }) => {
+    if (!origen) return precioEn(listaId, productoId) * cantidad;
+    const rebajados = origen.tipo === 'presupuesto' ? Math.min(cantidad, 4) : 0;
+    return productoId * (90_000 * cantidad - 9000 * rebajados);
+  });
+  const { totalCentavos } = sumasDe(venta, TARIFAS);
+  const deOtros = {
+    'el descuento': descuento !== 0 && descuento !== persona / 100,
+    'quien vende': ![undefined, 1000 + persona, ...delPedido].includes(vendedorId),
+    'la nota': notas !== undefined && notas !== `${persona}`,
+    'la lista': listaId !== (cliente?.listaId ?? null),
+    'el pedido': hay('pedido') && venta.pedido?.clienteId !== cliente?.id,
+    'una seña': anticipos.some(({ medio, refId }) =>
+      medio === 'sena'
+        ? !hay('sena')
+        : (cliente && cliente.id !== refId) ||
+          !(porVenir.some((id) => id === refId) || tieneArticulo(venta, refId)),
+    ),
+    'el precio': Math.abs(totalCentavos - bruto * (1 - descuento / 100)) > 10,
+  };
+  return Object.entries(deOtros).flatMap(([que, es]) => (es ? que : []));
+}
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])(
+  'with seed %i, nothing on a ticket belongs to somebody else',
+  (semilla) => {
+    pasear(semilla, 4000);
+  },
+);
