@@ -3,6 +3,7 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { CAJERO, DUENO, vender } from '#pruebas/ventas.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
+import { registrarPagoCliente } from '../clientes/cuenta.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { beneficiosCliente, guardarConfigFrecuentes } from '../clientes/frecuentes.ts';
 import { guardarCliente } from '../clientes/guardar.ts';
@@ -11,6 +12,10 @@ import { deshacer } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { cobrarCuotasPropias, deshacerCobroCuotas } from '../oficios/cuotasPropias/cobros.ts';
 import { obtenerPlanPropio } from '../oficios/cuotasPropias/planes.ts';
+import { ordenParaCaja } from '../oficios/ordenes/cobro.ts';
+import { cambiarEstadoOrden } from '../oficios/ordenes/estados.ts';
+import { crearOrden } from '../oficios/ordenes/guardar.ts';
+import { guardarVehiculo } from '../oficios/vehiculos.ts';
 import { anularVenta } from './anular.ts';
 import type { Venta } from './ficha.ts';
 import { guardarPromocion } from './promociones.ts';
@@ -123,6 +128,51 @@ test('what an account still owes for the goods comes off it first, whoever the s
   expect(devuelto(vender(db, { items: [vuelve(cambio, 1, 1)], ...efectivo }))).toEqual([
     ['efectivo', -4000_00],
   ]);
+});
+
+test('what two tickets owe comes off each one, when goods of both come back at once', () => {
+  const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const fiar = (items: Campos[], centavos: number) =>
+    vender(db, { items, pagos: con(['cuenta', centavos, { refId }]) });
+  const [una, otra] = [fiar([lleva(media)], 4000_00), fiar([lleva(camisa, 2)], 20_000_00)];
+  const juntas = vender(db, { items: [vuelve(una), vuelve(otra)], ...efectivo });
+  expect(devuelto(juntas)).toEqual([['cuenta', -14_000_00]]);
+  expect(devuelto(vender(db, { items: [vuelve(otra)], ...efectivo }))).toEqual([['cuenta', -10_000_00]]);
+  expect(obtenerCliente(db, refId).saldoCentavos).toBe(0);
+});
+
+test('what comes back of an insured repair is the insurer’s first, also when it has paid', () => {
+  const [ana, seguro] = ['Ana Paz', 'Sur Seguros'].map(
+    (nombre) => guardarCliente(db, null, { nombre, aseguradora: true }, AUTOR).id,
+  );
+  const franquiciaCentavos = 8000_00;
+  const { id: vehiculoId } = guardarVehiculo(db, null, { patente: 'AB123CD', clienteId: ana }, AUTOR);
+  const orden = crearOrden(
+    db,
+    {
+      vehiculoId,
+      renglones: [{ ...lleva(camisa, 4), precioCentavos: 10_000_00 }],
+      siniestro: { aseguradoraId: seguro, franquiciaCentavos },
+    },
+    AUTOR,
+    TODAS,
+  );
+  cambiarEstadoOrden(db, orden.id, { estado: 'terminada' }, AUTOR, TODAS);
+  const { items } = ordenParaCaja(db, orden.id, AUTOR, TODAS);
+  const arreglo = vender(db, {
+    ordenId: orden.id,
+    clienteId: ana,
+    items,
+    pagos: con(['cuenta', franquiciaCentavos, { refId: ana }], ['cuenta', 32_000_00, { refId: seguro }]),
+  });
+  const deben = () => [ana, seguro].map((id) => obtenerCliente(db, id ?? 0).saldoCentavos);
+  vender(db, { items: [vuelve(arreglo)], ...efectivo });
+  expect(deben()).toEqual([8000_00, 22_000_00]);
+  registrarPagoCliente(db, TODAS, seguro ?? 0, { medio: 'transferencia', importeCentavos: 22_000_00 }, AUTOR);
+  expect(devuelto(vender(db, { items: [vuelve(arreglo)], ...efectivo }))).toEqual([['cuenta', -10_000_00]]);
+  expect(deben()).toEqual([8000_00, -10_000_00]);
+  vender(db, { items: [vuelve(arreglo, 2)], ...efectivo });
+  expect(deben()).toEqual([0, -22_000_00]);
 });
 
 test('a plan goes down with the goods, and only what was paid of it leaves the till', () => {

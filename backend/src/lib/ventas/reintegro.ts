@@ -23,6 +23,8 @@ export interface Deuda {
   refId: number;
   nombre: string;
   importeCentavos: number;
+  /** It pays the repair that comes back. */
+  aseguradora?: boolean;
 }
 
 export interface Reintegro {
@@ -83,12 +85,16 @@ export function calcularReintegro(
   };
 }
 
-/** What is still owed for those sold lines, out of `leToca`: nobody is paid for what they haven't paid. */
+/**
+ * What is still owed for those sold lines, out of `leToca`: nobody is paid for what they haven't paid. An insurer's
+ * part comes first: the customer's own is owed for as long as there is a repair.
+ */
 export function deudasQueBajan(db: Base, itemIds: readonly number[], leToca: number): Deuda[] {
   if (itemIds.length === 0 || leToca <= 0) return [];
   const ventas = deDondeVienen(db, itemIds);
+  const deudas: Deuda[] = [...vecinosDe(db).planes.deudasDePlanes(db, ventas), ...deudasEnCuenta(db, ventas)];
   let queda = leToca;
-  return [...vecinosDe(db).planes.deudasDePlanes(db, ventas), ...deudasEnCuenta(db, ventas)].flatMap(
+  return [...deudas.filter((d) => d.aseguradora), ...deudas.filter((d) => !d.aseguradora)].flatMap(
     (deuda) => {
       const importeCentavos = Math.min(Math.max(0, deuda.importeCentavos), queda);
       queda -= importeCentavos;
@@ -163,19 +169,35 @@ function deDondeVienen(db: Base, itemIds: readonly number[]): number[] {
   );
 }
 
-/** What those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it. */
+/**
+ * What those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it. A return
+ * from several sales counts for each with that one's part. What an insurer paid already goes back to the insurer.
+ */
 function deudasEnCuenta(db: Base, ventaIds: readonly number[]): Deuda[] {
   const ventas = conjunto(ventaIds);
-  const devoluciones = sql`(
-    SELECT d.venta_id FROM venta_items vendido JOIN venta_items d ON d.devuelve_item_id = vendido.id
-    WHERE vendido.venta_id IN ${ventas})`;
-  return filas<Omit<Deuda, 'medio'>>(
+  return filas<{ refId: number; nombre: string; importeCentavos: number; aseguradora: 0 | 1 }>(
     db,
-    sql`SELECT c.id AS refId, c.nombre, MIN(${SALDO}, SUM(p.importe_centavos + p.recargo_centavos)) AS importeCentavos
-        FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id JOIN clientes c ON c.id = p.ref_id
-        WHERE (p.venta_id IN ${ventas} OR p.venta_id IN ${devoluciones})
-          AND p.medio = 'cuenta' AND v.estado = 'cerrada'
-          AND IIF(p.importe_centavos > 0, v.id IN ${ventas}, v.id IN ${devoluciones})
-        GROUP BY c.id`,
-  ).map((deuda) => ({ medio: 'cuenta', ...deuda }));
+    sql`WITH vueltas AS (
+          SELECT d.venta_id, vendido.venta_id AS de,
+                 1.0 * SUM(d.total_centavos) / SUM(SUM(d.total_centavos)) OVER (PARTITION BY d.venta_id) AS parte
+          FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
+          WHERE d.venta_id IN (SELECT otro.venta_id FROM venta_items i JOIN venta_items otro ON otro.devuelve_item_id = i.id
+                               WHERE i.venta_id IN ${ventas})
+          GROUP BY d.venta_id, de),
+        cargos AS (
+          SELECT p.venta_id, p.ref_id, p.importe_centavos + p.recargo_centavos AS importe FROM venta_pagos p
+          WHERE p.venta_id IN ${ventas} AND p.medio = 'cuenta' AND p.importe_centavos > 0
+          UNION ALL
+          SELECT v.de, p.ref_id, CAST((p.importe_centavos + p.recargo_centavos) * v.parte AS INTEGER)
+          FROM vueltas v JOIN venta_pagos p ON p.venta_id = v.venta_id
+          JOIN ventas vuelta ON vuelta.id = v.venta_id AND vuelta.estado = 'cerrada'
+          WHERE v.de IN ${ventas} AND p.medio = 'cuenta' AND p.importe_centavos < 0),
+        quedan AS (
+          SELECT ref_id, MAX(0, SUM(importe)) AS importe, ref_id IS o.aseguradora_id AS paga_el_arreglo
+          FROM cargos JOIN ventas v ON v.id = cargos.venta_id LEFT JOIN ordenes_trabajo o ON o.id = v.orden_id
+          WHERE v.estado = 'cerrada' GROUP BY v.id, ref_id)
+        SELECT c.id AS refId, c.nombre, MAX(paga_el_arreglo) AS aseguradora,
+               IIF(MAX(paga_el_arreglo), SUM(importe), MIN(${SALDO}, SUM(importe))) AS importeCentavos
+        FROM quedan JOIN clientes c ON c.id = ref_id GROUP BY c.id`,
+  ).map(({ aseguradora, ...deuda }) => ({ medio: 'cuenta', ...deuda, aseguradora: aseguradora === 1 }));
 }

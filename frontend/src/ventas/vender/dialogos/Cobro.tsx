@@ -62,7 +62,7 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
   const resto = total.centavos - sumarPor(deudas, (deuda) => deuda.importeCentavos);
   const sabe = conTicket.length === 0 || consulta.data !== undefined;
   const baja = deudas.map((deuda) => ({
-    titulo: `Baja de lo que debe: ${deuda.nombre}`,
+    titulo: `${deuda.aseguradora ? 'A la cuenta de la aseguradora' : 'Baja de lo que debe'}: ${deuda.nombre}`,
     centavos: deuda.importeCentavos,
   }));
   if (sabe && resto === 0) {
