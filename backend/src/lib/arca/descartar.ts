@@ -6,7 +6,7 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { avisarNuevaFactura } from './cola.ts';
 import { seEstaMandando, ventaAnulada, yaTieneFactura } from './facturas.ts';
 import { itemsConNota } from './importes.ts';
-import { notaQueLaAnula, reposicionVigente } from './notas.ts';
+import { estaAnulada, notaQueLaAnula, reposicionVigente } from './notas.ts';
 import {
   buscarFila,
   cambiar,
@@ -87,7 +87,7 @@ function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): vo
 function controlarQueNadaCuenteConEl(db: Base, c: FilaComprobante): void {
   let factura: FilaComprobante | undefined = c;
   while (factura && factura.detalle !== null) factura = buscarFila(db, factura.asociado_id);
-  if (!factura || factura.id === c.id || !notaQueLaAnula(db, factura)) return;
+  if (!factura || factura.id === c.id || !estaAnulada(db, factura.id)) return;
   throw new ErrorUsuario('Su factura ya se anuló por lo que quedaba, contando este comprobante.');
 }
 

@@ -66,7 +66,7 @@ test.each([
 });
 
 test("an invoice's VAT is split by rate, with the sale's discount spread over them", () => {
-  const { facturar, yerba, pan, articulo } = comercioQueFactura();
+  const { db, facturar, yerba, pan, articulo } = comercioQueFactura();
   const iva = (descuentoCentavos: number, ...variantes: number[]) =>
     facturar({
       items: variantes.map((varianteId) => ({ varianteId, cantidad: 1 })),
@@ -77,6 +77,16 @@ test("an invoice's VAT is split by rate, with the sale's discount spread over th
     [10.5, 90_000, 9450],
   ]);
   expect(iva(0, articulo('Libro', 100, 0))).toEqual([[0, 100, 0]]);
+  // What came back before takes all of its VAT along.
+  const venta = facturar({
+    items: [pan, yerba].map((varianteId) => ({ varianteId, cantidad: 1 })),
+    descuentoCentavos: 23_150,
+    facturar: false,
+  });
+  facturar({ items: [devolver(venta)], facturar: false, reintegro: { medio: 'efectivo' } });
+  expect(crearFactura(db, venta.id, null, AUTOR).iva).toEqual([
+    { alicuota: 21, netoCentavos: 90_000, ivaCentavos: 18_900 },
+  ]);
   // A rate whose share comes to nothing is left out.
   expect(iva(120_901, yerba, articulo('Bolsa', 1, 27))).toEqual([[21, 83, 17]]);
 
@@ -279,6 +289,28 @@ test('what was invoiced again and came back once more is credited once', async (
   expect(rechazo(() => pedirNotaCredito(db, 1, AUTOR))).toBe(
     'De esa factura ya se acreditó todo, con lo que volvió.',
   );
+});
+
+test('goods that are the customer’s again are invoiced, also when notes had left nothing of their invoice', async () => {
+  const { db, facturar, pasar, yerba } = comercioQueFactura();
+  const original = facturar({ items: [{ varianteId: yerba, cantidad: 2 }], facturar: false });
+  const vuelve = () => facturar({ items: [devolver(original)], reintegro: { medio: 'efectivo' } });
+  const primera = vuelve();
+  crearFactura(db, original.id, null, AUTOR);
+  await pasar();
+  const segunda = vuelve();
+  anular(db, primera);
+  expect(rechazo(() => descartar(db, 2, AUTOR))).toContain('Su factura ya se anuló');
+  await pasar();
+  anular(db, segunda);
+  await pasar();
+  expect(todos(db)).toEqual([
+    'Factura B 121000 autorizado',
+    'Nota B 121000 autorizado → 1',
+    'Factura B 121000 autorizado',
+    'Nota B 121000 autorizado → 3',
+    'Factura B 242000 autorizado',
+  ]);
 });
 
 test('neither a discard nor its undo gives a sale two invoices, or an annulled one any', async () => {

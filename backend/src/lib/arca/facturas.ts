@@ -73,7 +73,8 @@ export function crearFactura(
     if (venta.estado !== 'cerrada') throw ventaAnulada();
     const total = totalFacturable(db, ventaId);
     if (total <= 0) throw sinImporte();
-    if (facturaVigente(db, ventaId)) throw yaTieneFactura();
+    const vigente = facturaVigente(db, ventaId);
+    if (vigente && importesQueQuedan(db, vigente).total > 0) throw yaTieneFactura();
     const emisor = leerComercio(db)?.condicionIva;
     const { receptor, problema } = validarReceptor(datos, total, emisor);
     if (problema && !tolerante) throw new ErrorUsuario(problema);

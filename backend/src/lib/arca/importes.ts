@@ -1,9 +1,10 @@
 import { type Letra, letraDeTipo, netoDe } from '#shared/arca.ts';
-import { sumarPor } from '#shared/tablas.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { repartir } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
+import { loQueQueda } from '../ventas/devoluciones.ts';
 import { buscarFila, type FilaComprobante, importesDe, NOTA_DE_CAMBIO, SE_FACTURA } from './tabla.ts';
 
 /** What a voucher is for, and how much of it is VAT. Prices have their VAT in them. */
@@ -38,23 +39,23 @@ export function importesVenta(
   return repartirPorAlicuota(db, ventaId, letra, Math.max(0, aFacturar) + acreditado(db, factura.id));
 }
 
-/** The same amount under another letter. */
+/** The same amount under another letter, by what the customer still has of each rate. */
 export function repartirPorAlicuota(db: Base, ventaId: number, letra: Letra, total: number): Importes {
-  const alicuotas = filas<{ alicuota: number; quedo: number; suma: number }>(
+  const quedan = loQueQueda(db, [ventaId]);
+  const renglones = filas<{ id: number; alicuota: number; suma: number }>(
     db,
-    sql`SELECT i.iva AS alicuota, SUM(i.total_centavos) AS suma, SUM(i.total_centavos + COALESCE((
-                 SELECT SUM(d.total_centavos) FROM venta_items d
-                 JOIN ventas otra ON otra.id = d.venta_id AND otra.estado = 'cerrada'
-                 WHERE d.devuelve_item_id = i.id), 0)) AS quedo
-        FROM venta_items i
-        WHERE i.venta_id = ${ventaId} AND i.id NOT IN ${conjunto([...itemsConNota(db, ventaId)])}
-        GROUP BY i.iva ORDER BY i.iva DESC`,
+    sql`SELECT id, iva AS alicuota, total_centavos AS suma FROM venta_items
+        WHERE venta_id = ${ventaId} AND id NOT IN ${conjunto([...itemsConNota(db, ventaId)])} ORDER BY iva DESC`,
   );
+  const porAlicuota = (cuanto: (renglon: (typeof renglones)[number]) => number) =>
+    [...agruparPor(renglones, (r) => r.alicuota)]
+      .map(([alicuota, suyos]) => ({ alicuota, suma: sumarPor(suyos, cuanto) }))
+      .filter((a) => a.suma > 0);
   const vendidas = [
-    alicuotas.map(({ alicuota, quedo }) => ({ alicuota, suma: quedo })),
-    alicuotas,
+    porAlicuota(({ id, suma }) => quedan.get(id)?.valorCentavos ?? suma),
+    porAlicuota((r) => r.suma),
     [{ alicuota: ALICUOTA_GENERAL, suma: 1 }],
-  ].map((cuales) => cuales.filter((a) => a.suma > 0));
+  ];
   return entreAlicuotas(letra, total, vendidas.find((cuales) => cuales.length > 0) ?? []);
 }
 

@@ -106,8 +106,8 @@ export function notasPorCambio(db: Base, ventaId: number, usuarioId: number): nu
 export function alAnularVenta(db: Base, ventaId: number, usuarioId: number): void {
   for (const nota of notasParcialesDeOrigen(db, ventaId)) reponer(db, nota, usuarioId);
   for (const factura of filasDonde(db, sql`${facturasDe(ventaId)} AND c.estado <> 'descartado'`)) {
-    if (salio(factura)) crearNotaCredito(db, factura.id, usuarioId);
-    else marcarDescartado(db, factura.id);
+    if (!salio(factura)) marcarDescartado(db, factura.id);
+    else if (importesQueQuedan(db, factura).total > 0) crearNotaCredito(db, factura.id, usuarioId);
   }
   for (const { origen } of vueltasDe(db, ventaId)) ponerAlDia(db, origen, usuarioId);
 }
@@ -157,9 +157,12 @@ function ponerAlDia(db: Base, ventaId: number, usuarioId: number): void {
   }
 }
 
-function estaAnulada(db: Base, facturaId: number | null): boolean {
+/** Taken back whole, or followed by another: either way its notes count for good. */
+export function estaAnulada(db: Base, facturaId: number | null): boolean {
   const factura = buscarFila(db, facturaId);
-  return factura !== undefined && notaQueLaAnula(db, factura) !== undefined;
+  if (!factura) return false;
+  const vigente = facturaVigente(db, factura.venta_id);
+  return notaQueLaAnula(db, factura) !== undefined || (vigente !== undefined && vigente.id > factura.id);
 }
 
 export function copiaParcial(

@@ -41,9 +41,15 @@ export interface FilaComprobante {
   detalle: string | null;
 }
 
-/** Of a voucher `c`: the invoice of a whole sale, neither discarded nor cancelled by a whole credit note. */
+/**
+ * Of a voucher `c`: the invoice of a whole sale, neither discarded nor cancelled by a whole credit note, nor followed
+ * by another because partial ones had left nothing of it.
+ */
 export const FACTURA_VIGENTE = sql`
   c.clase = 'factura' AND c.detalle IS NULL AND c.estado <> 'descartado'
+  AND NOT EXISTS (SELECT 1 FROM comprobantes otra
+                  WHERE otra.venta_id = c.venta_id AND otra.id > c.id AND otra.clase = 'factura'
+                    AND otra.detalle IS NULL AND otra.estado <> 'descartado')
   AND NOT EXISTS (SELECT 1 FROM comprobantes nota
                   WHERE nota.asociado_id = c.id AND nota.detalle IS NULL AND nota.estado <> 'descartado')`;
 

@@ -9,8 +9,10 @@ export const estaPendiente = ({ estado }: Comprobante) => estado === 'pendiente'
 export const notaDe = (factura: Comprobante, { comprobantes }: Venta) =>
   comprobantes.find((c) => c.asociadoId === factura.id && (c.items === null || factura.items !== null));
 
-export const facturaVigente = (venta: Venta) =>
-  venta.comprobantes.find((c) => c.clase === 'factura' && c.items === null && !notaDe(c, venta));
+export function facturaVigente(venta: Venta): Comprobante | undefined {
+  const ultima = venta.comprobantes.findLast((c) => c.clase === 'factura' && c.items === null);
+  return ultima && !notaDe(ultima, venta) ? ultima : undefined;
+}
 
 /** The lines that came back in an exchange and have a credit note of their own. */
 export function renglonesConNota({ comprobantes, renglones }: Pick<Venta, 'comprobantes' | 'renglones'>) {
