@@ -1,4 +1,4 @@
-import { entero } from './ventas.ts';
+import { entero, totalBase } from './ventas.ts';
 
 /** What regular customers get. The till shows what the service will charge. */
 
@@ -49,6 +49,16 @@ export interface Beneficios {
   /** It was written down today, by somebody who may give no discounts. */
   cumpleDesdeHoy?: boolean;
   descuentoFijo: { porcentaje: number } | null;
+}
+
+/** A percentage comes off what goes out, whatever comes back for it; points pay no more than there is to pay. */
+export function baseDelBeneficio(
+  tipo: unknown,
+  renglones: readonly { totalCentavos: number }[],
+  promoCentavos: number,
+): number {
+  const cuentan = tipo === 'puntos' ? renglones : renglones.filter((r) => r.totalCentavos > 0);
+  return totalBase(cuentan, 0, promoCentavos).total;
 }
 
 /** How much a benefit takes off `base`. A percentage comes off nothing that a quote lowered already. */

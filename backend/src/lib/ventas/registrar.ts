@@ -1,4 +1,5 @@
 import { dentroDe, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
+import { baseDelBeneficio } from '#shared/frecuentes.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -180,9 +181,14 @@ function beneficioDe(
   promos: readonly PromoAplicada[],
 ): Beneficio | undefined {
   if (!funciones.has('clientes_frecuentes')) return undefined;
+  const elegido = campos(entrada.beneficio);
+  const base = baseDelBeneficio(
+    elegido.tipo,
+    renglones.map((r) => ({ totalCentavos: r.total })),
+    sumarPor(promos, (p) => p.descuentoCentavos),
+  );
   const yaRebajado = sumarPor(renglones, (r) => (r.presupuestado ? r.total : 0));
-  const { total } = descontar(renglones, promos, 0);
-  return validarBeneficio(db, clienteId, campos(entrada.beneficio), total, yaRebajado);
+  return validarBeneficio(db, clienteId, elegido, base, yaRebajado);
 }
 
 function anotarVenta(

@@ -87,6 +87,11 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     ['a discount comes after promotions', con([media, media], { rebaja: { porcentaje: 10 } }), 44_999, true],
     ["a benefit is the customer's right", con([jean], fijo), 924_999],
     [
+      'also when something comes back for what goes out',
+      con([deTicket(anterior, anterior.renglones[0], 1), jean], fijo),
+      892_407,
+    ],
+    [
       'points go only as far as the sale',
       con([jean], { cliente, beneficio: { tipo: 'puntos', canjes: 5 } }),
       0,
@@ -157,7 +162,7 @@ test('the till comes to what the service charges, and asks for a PIN exactly whe
     expect([sumas.faltaCentavos, cuerpo.totalCentavos], caso).toEqual([falta, sumas.totalCentavos]);
     expect([paraAutorizar(venta, sumas).length > 0, solo.estado], caso).toEqual([conPin, conPin ? 403 : 201]);
   }
-  expect((await dueno.get(`/clientes/${eva.id}/beneficios`)).cuerpo.puntos).toBe(500 + 9 + 7 + 9 - 200);
+  expect((await dueno.get(`/clientes/${eva.id}/beneficios`)).cuerpo.puntos).toBe(500 + 9 + 8 + 7 + 9 - 200);
 });
 
 test('what a payment took off is not given back, nor shown as if it were', async () => {

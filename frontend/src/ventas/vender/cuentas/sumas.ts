@@ -1,5 +1,6 @@
 import type { ConfigCobroMp } from '#servidor/lib/enLinea/mercadoPago/ajuste.ts';
 import { dentroDe } from '#shared/formato.ts';
+import { baseDelBeneficio } from '#shared/frecuentes.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
   aplicarPromociones,
@@ -71,7 +72,7 @@ function sumar(b: Borrador, { promociones, medios, cuotas }: Tarifas) {
   const promos = aplicarPromociones(renglones.map(paraPromos), promociones, dentroDe(0));
   const ahorro = sumarPor(promos, (p) => p.descuentoCentavos);
   const yaRebajado = sumarPor(renglones.filter(tieneElDescuentoAcordado), totalDelRenglon);
-  const beneficio = beneficioSobre(b, totalBase(lineas, 0, ahorro).total, yaRebajado);
+  const beneficio = beneficioSobre(b, baseDelBeneficio(b.beneficio?.tipo, lineas, ahorro), yaRebajado);
   const delBeneficio = beneficio?.centavos ?? 0;
   const seLleva = lineas.filter((linea) => linea.totalCentavos > 0);
   const rebajable = totalBase(seLleva, delBeneficio, ahorro).total;
