@@ -29,6 +29,9 @@ export const KM_MAXIMO_RODADOS = 2_000_000;
 /** Quick keys at the till. */
 export const TECLAS_MAXIMO = 48;
 
+/** Letters of a customer's name on a paper: cooperatives and trusts are called by a whole sentence. */
+export const NOMBRE_DE_CLIENTE_MAXIMO = 200;
+
 /** Labels printed at once. */
 export const ETIQUETAS_MAXIMO = 2000;
 

@@ -10,6 +10,7 @@ import {
   type Receptor,
 } from '#shared/arca.ts';
 import { nombrePersona, soloDigitos } from '#shared/formato.ts';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
@@ -216,7 +217,7 @@ export function validarReceptor(
     docTipo,
     // No document is that long, so what is cut off changes no verdict.
     docNro: docTipo === DOC.ninguno ? '0' : soloDigitos(escrito('docNro')).slice(0, 20),
-    nombre: nombrePersona(escrito('nombre')).slice(0, 80) || null,
+    nombre: nombrePersona(escrito('nombre')).slice(0, NOMBRE_DE_CLIENTE_MAXIMO) || null,
     condicionIva: condicion > 0 ? condicion : CONSUMIDOR_FINAL,
     domicilio: textoOpcional(escrito('domicilio'), 120),
   };

@@ -6,11 +6,19 @@ import { anularVenta } from './anular.ts';
 import { anularPresupuesto, crearPresupuesto, listarPresupuestos } from './presupuestos.ts';
 import { registrarVenta } from './registrar.ts';
 
+const COOPERATIVA =
+  'COOPERATIVA DE TRABAJO, VIVIENDA, CRÉDITO Y CONSUMO LOS HORNEROS DE LA CIUDAD DE CAÑUELAS LIMITADA';
+
 test('a sale takes the quote over at its prices, and gives it back when it is annulled', () => {
   const db = baseConDueno();
   const varianteId = unica(producto(db, 'Canilla', { precioCentavos: 1000, stockInicial: 5 }));
   const linea = { varianteId, cantidad: 2, precioUnitarioCentavos: 900 };
-  const { presupuesto, cambioId } = crearPresupuesto(db, { items: [linea] }, AUTOR, true);
+  const { presupuesto, cambioId } = crearPresupuesto(
+    db,
+    { items: [linea], cliente: COOPERATIVA },
+    AUTOR,
+    true,
+  );
   // Past its last day it can be sold all the same, also by somebody who may not change prices.
   ejecutar(db, sql`UPDATE presupuestos SET vence = '2020-01-01'`);
   const vender = () =>
@@ -19,7 +27,7 @@ test('a sale takes the quote over at its prices, and gives it back when it is an
   const primera = vender();
   expect(listarPresupuestos(db)).toEqual([]);
   expect(listarPresupuestos(db, false)).toMatchObject([
-    { estado: 'vendido', vencido: false, ventaNumero: primera.numero },
+    { cliente: COOPERATIVA, estado: 'vendido', vencido: false, ventaNumero: primera.numero },
   ]);
   expect(() => anularPresupuesto(db, presupuesto.id, AUTOR)).toThrow('Ese presupuesto ya está cerrado.');
   expect(() => deshacer(db, cambioId, AUTOR)).toThrow('No se puede deshacer: el presupuesto ya se cobró.');

@@ -1,5 +1,5 @@
 import { dentroDe, formatearImporte, nombrePersona } from '#shared/formato.ts';
-import { IMPORTE_MAXIMO } from '#shared/limites.ts';
+import { IMPORTE_MAXIMO, NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { type EstadoPresupuesto, estadoDePresupuesto } from '#shared/papeles.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalBase, totalRenglon } from '#shared/ventas.ts';
@@ -220,7 +220,7 @@ const columnas = (productos: string): readonly Columna<Presupuesto>[] => [
 
 /** Somebody with a record, somebody who only left a name, or nobody. */
 function leerCliente(db: Base, datos: Campos): { clienteId: number | null; cliente: string | null } {
-  const escrito = nombrePersona(datos.cliente).slice(0, 80);
+  const escrito = nombrePersona(datos.cliente).slice(0, NOMBRE_DE_CLIENTE_MAXIMO);
   if (estaVacio(datos.clienteId)) return { clienteId: null, cliente: escrito || null };
   const { id, nombre } = obtenerCliente(db, idDe(datos.clienteId));
   return { clienteId: id, cliente: escrito || nombre };

@@ -1,6 +1,7 @@
 import { dentroDe, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
 import { baseDelBeneficio } from '#shared/frecuentes.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
@@ -205,7 +206,8 @@ function anotarVenta(
   const aCuenta = indicados.find((p) => p.medio === 'cuenta' || p.medio === 'plan');
   const clienteId = v.clienteId ?? (aCuenta ? idOpcional(aCuenta.datos.refId) : null);
   const registrado = clienteId === null ? null : nombreCliente(db, clienteId);
-  const cliente = nombrePersona(normalizarEspacios(entrada.cliente).slice(0, 80)) || registrado;
+  const cliente =
+    nombrePersona(normalizarEspacios(entrada.cliente).slice(0, NOMBRE_DE_CLIENTE_MAXIMO)) || registrado;
   const { id } = ejecutar(
     db,
     sql`INSERT INTO ventas

@@ -7,6 +7,7 @@ import {
   texto,
 } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { estadoDeVale, TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
@@ -63,7 +64,7 @@ export function emitirVale(
   autorId: number,
 ): { vale: Vale; cambioId: number } {
   const tipo = datos.tipo === 'cambio' ? 'cambio' : 'regalo';
-  const cliente = nombrePersona(datos.cliente).slice(0, 80) || null;
+  const cliente = nombrePersona(datos.cliente).slice(0, NOMBRE_DE_CLIENTE_MAXIMO) || null;
   const notas = notaOpcional(datos.notas, 200);
   const vence = vencimiento(datos.meses);
   const cobro =

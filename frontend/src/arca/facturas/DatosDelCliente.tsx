@@ -9,6 +9,7 @@ import {
   type Receptor,
 } from '#shared/arca.ts';
 import { soloDigitos } from '#shared/formato.ts';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConfigVentas } from '@/nucleo/comercio.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -81,7 +82,7 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
           {...f.texto('condicion')}
         />
       </Columnas>
-      <TextInput label="Nombre o razón social" maxLength={80} {...f.texto('nombre')} />
+      <TextInput label="Nombre o razón social" maxLength={NOMBRE_DE_CLIENTE_MAXIMO} {...f.texto('nombre')} />
       <TextInput label="Domicilio" maxLength={120} {...f.texto('domicilio')} />
     </Dialogo>
   );

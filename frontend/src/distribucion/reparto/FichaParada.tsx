@@ -13,8 +13,9 @@ import { Ficha, Fila, Filas, Notas } from '@/nucleo/componentes/Ficha.tsx';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
+import { decirEnvases } from './envases.ts';
 import { comprobanteDeParada, renglonesDe } from './papel.tsx';
-import { decirEnvases, decirInforme, estadoDeParada } from './textos.ts';
+import { decirInforme, estadoDeParada } from './textos.ts';
 
 export function FichaParada({
   hoja,
@@ -98,7 +99,7 @@ export function FichaParada({
           <Enlace a={direccionCliente(sesion, parada.clienteId)}>{cliente}</Enlace>
         </Dato>
         <Dato titulo="Teléfono">{parada.telefono}</Dato>
-        <Dato titulo="Envases que tiene">{decirEnvases(parada)}</Dato>
+        <Dato titulo="Envases">{decirEnvases(parada)}</Dato>
         <Dato titulo="Pedido">
           <Enlace a={sesion.abre('pedidos') && `/pedidos/${parada.pedidoId}`}>
             N.º {parada.pedidoNumero}

@@ -21,7 +21,8 @@ import { pieDeCadaUno } from '@/nucleo/impresion/hojas.ts';
 import { Encabezado, ESTILO_LISTADO } from '@/nucleo/impresion/Listado.tsx';
 import type { Papel } from '@/nucleo/impresion/papel.tsx';
 import { ESTILO_TABLA, Firmas, Tabla } from '@/nucleo/impresion/Tabla.tsx';
-import { decirCobros, decirDiferencia, decirEnvases, estadoDeParada, tituloDe } from './textos.ts';
+import { decirEnvases } from './envases.ts';
+import { decirCobros, decirDiferencia, estadoDeParada, tituloDe } from './textos.ts';
 
 const estilo = ESTILO_LISTADO + ESTILO_TABLA;
 
@@ -64,7 +65,7 @@ export function papelDeHoja(hoja: HojaDeRuta): Papel {
                 <small>
                   <EnPartes texto={juntar(p.direccion, p.zona, p.telefono)} />
                 </small>
-                {p.envases && <small>Tiene {decirEnvases(p)}</small>}
+                {p.envases && <small>Envases: {decirEnvases(p)}</small>}
               </>
             )),
             {
@@ -185,7 +186,7 @@ export function comprobanteDeParada(hoja: HojaDeRuta, parada: Parada): Comproban
           <Linea titulo="Reparto">{`Hoja N.º ${hoja.numero}, parada ${parada.orden}`}</Linea>
           <Linea titulo="Chofer">{hoja.chofer}</Linea>
           <Linea titulo="Venta">{parada.ventaNumero && `N.º ${parada.ventaNumero}`}</Linea>
-          <Linea titulo="Envases que tiene">{decirEnvases(parada)}</Linea>
+          <Linea titulo="Envases">{decirEnvases(parada)}</Linea>
         </Bloque>
         <Renglones renglones={renglonesDe(parada)} />
       </>

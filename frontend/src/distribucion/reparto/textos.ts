@@ -26,10 +26,6 @@ export function decirCobros(cobros: readonly CobroDeParada[]): string {
   return cobros.map((c) => `${NOMBRE_MEDIO[c.medio]} ${formatearDinero(c.importeCentavos)}`).join(' · ');
 }
 
-/** "12 Cajón, 3 Bidón" */
-export const decirEnvases = ({ envases = [] }: Parada) =>
-  envases.map((e) => `${formatearNumero(e.saldo)} ${e.nombre}`).join(', ');
-
 export function decirDiferencia(centavos: number): string {
   return centavos === 0
     ? 'Sin diferencia'

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombrePersona } from '#shared/formato.ts';
 import { CON_CLIENTES } from '#shared/funciones.ts';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
@@ -62,7 +63,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
         label="Cliente"
         {...(opcional ? { 'data-ofrece': true } : { required: true })}
         placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
-        maxLength={80}
+        maxLength={NOMBRE_DE_CLIENTE_MAXIMO}
         value={valor.nombre}
         onChange={(nombre) => {
           setEscribiendo(true);

@@ -1,6 +1,7 @@
 import { TextInput } from '@mantine/core';
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { Vale } from '#servidor/lib/ventas/vales.ts';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { TIPOS_VALE, type TipoVale } from '#shared/papeles.ts';
 import { CampoMedio } from '@/caja/CampoMedio.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';
@@ -81,7 +82,12 @@ export function NuevoVale({ alCrear, alCerrar }: PropsNuevo<Vale>) {
         <TextInput label="Motivo" placeholder="Devolvió un pantalón talle 42" {...notas} />
       )}
       <Columnas>
-        <TextInput label="Para quién" placeholder="Si querés" maxLength={80} {...f.texto('cliente')} />
+        <TextInput
+          label="Para quién"
+          placeholder="Si querés"
+          maxLength={NOMBRE_DE_CLIENTE_MAXIMO}
+          {...f.texto('cliente')}
+        />
         {esRegalo && <TextInput label="Nota" placeholder="Si querés" {...notas} />}
       </Columnas>
     </Dialogo>

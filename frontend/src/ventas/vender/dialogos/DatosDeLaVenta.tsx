@@ -1,4 +1,5 @@
 import { NativeSelect, TextInput } from '@mantine/core';
+import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { useConfigVentas } from '@/nucleo/comercio.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { comoOpciones, useFormulario } from '@/nucleo/componentes/formulario.ts';
@@ -54,7 +55,9 @@ export function DatosDeLaVenta({ alCerrar }: Cerrable) {
         )}
       </Columnas>
       {![null, venta.listaId, venta.cliente?.listaId].includes(listaId) && <AvisoDePin />}
-      {!venta.cliente && <TextInput label="Nombre en el ticket" maxLength={80} {...f.texto('nombre')} />}
+      {!venta.cliente && (
+        <TextInput label="Nombre en el ticket" maxLength={NOMBRE_DE_CLIENTE_MAXIMO} {...f.texto('nombre')} />
+      )}
       <TextInput label="Nota" maxLength={300} {...f.texto('notas')} />
     </Dialogo>
   );
