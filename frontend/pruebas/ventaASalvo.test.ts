@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { llenarDisco } from '#pruebas/disco.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
-async function kiosco() {
-  const comercio = await comercioConPantallas('kiosco');
+async function kiosco(rubro: Rubro = 'kiosco') {
+  const comercio = await comercioConPantallas(rubro);
   const pan = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
   const leche = await cargar(comercio.dueno, 'Leche', 1000, '7790000000024');
   const puesto = await puestoDe(comercio, comercio.dueno, '/vender');
@@ -207,4 +208,74 @@ test('of two people who arrange the quick keys, neither takes away those of the 
   const teclas = async () =>
     (await dueno.get('/ventas/teclas')).cuerpo.map((t: { varianteId: number }) => t.varianteId);
   await expect.poll(teclas).toEqual([pan, leche, hielo]);
+});
+
+test('what is pressed or answered after charging is for the sale on show, and never for the next customer', async () => {
+  const {
+    dueno,
+    pagina,
+    escanear,
+    pulsar,
+    teclear,
+    listo,
+    total,
+    dialogo,
+    sinDialogo,
+    registrada,
+    ...resto
+  } = await kiosco('ropa');
+  const { pan, leche } = resto;
+  await dueno.put('/comercio/funciones', { funcion: 'factura_electronica', usar: true });
+  const vale = (await dueno.post('/vales', { importeCentavos: 50_000, medio: 'efectivo' })).cuerpo;
+  await pagina.reload();
+  await listo();
+  const venta = async (id: number) => (await dueno.get(`/ventas/${id}`)).cuerpo;
+
+  // The invoice goes to whoever asked for it, also while their sale is still being registered.
+  await escanear(pan.codigo);
+  await total('$ 100,00');
+  await pulsar('3', '*', 'F9');
+  await registrada(1);
+  await pulsar('F5');
+  await dialogo('¿A quién va la factura?');
+  await pulsar('Enter');
+  await sinDialogo();
+  await pulsar('F3');
+  await pagina.getByText('La venta N.º 1 ya está registrada: su cliente no se cambia.').waitFor();
+  await escanear(pan.codigo);
+  await total('$ 100,00');
+  const registrar = await demorar(pagina, '/ventas');
+  await pulsar('F9', 'F5');
+  registrar();
+  await dialogo('¿A quién va la factura?');
+  await pulsar('Enter');
+  await registrada(2);
+  await escanear(pan.codigo);
+  await total('$ 100,00');
+  await pulsar('F9');
+  await registrada(3);
+  const conFactura = await Promise.all([1, 2, 3].map(async (id) => (await venta(id)).comprobantes.length));
+  expect(conFactura).toEqual([1, 1, 0]);
+
+  // The service was still looking up a voucher when the sale was paid in cash after all.
+  await escanear(leche.codigo);
+  await total('$ 1.000,00');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  const contestar = await demorar(pagina, '/vales/consultar/*');
+  await pulsar('v');
+  await pagina.getByLabel('Código del vale').waitFor();
+  await teclear(vale.codigo);
+  await pulsar('Enter', 'Escape');
+  await sinDialogo();
+  await pulsar('F9');
+  await registrada(4);
+  await escanear(leche.codigo);
+  const respuesta = pagina.waitForResponse(/vales\/consultar/);
+  contestar();
+  await respuesta;
+  await total('$ 1.000,00');
+  await pulsar('F9');
+  await registrada(5);
+  expect((await venta(5)).pagos).toMatchObject([{ medio: 'efectivo', importeCentavos: 100_000 }]);
 });

@@ -1,21 +1,27 @@
 import { Group, Text } from '@mantine/core';
 import { IconFileInvoice, IconSquare, IconSquareCheck } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
+import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { DOC, letraPara, problemaReceptor, type Receptor, receptorDeFicha } from '#shared/arca.ts';
+import { nombrarVenta } from '@/caja/venta/cuentas.ts';
 import { type ConfigVentas, useConfigVentas } from '@/nucleo/comercio.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
+import { puede } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { facturaVigente } from '@/ventas/comprobantes/deVenta.ts';
 import { nombreDe } from '@/ventas/comprobantes/textos.ts';
 import { type Borrador, vuelve } from '@/ventas/vender/cuentas/borrador.ts';
 import { sumasDe } from '@/ventas/vender/cuentas/sumas.ts';
 import { preguntarEnOrden } from '@/ventas/vender/mostrador/adelantadas.ts';
-import { editar, preguntar } from '@/ventas/vender/mostrador/cola.ts';
-import { borrador, cambiar } from '@/ventas/vender/mostrador/estado.ts';
+import { enOrden, leer, preguntar } from '@/ventas/vender/mostrador/cola.ts';
+import { borrador, cambiar, cobrada, cobradaALaVista } from '@/ventas/vender/mostrador/estado.ts';
 import { leerConfig } from '@/ventas/vender/mostrador/tarifas.ts';
 import type { Lugares, Pasos } from '@/ventas/vender/pasos.ts';
 import { DatosDelCliente } from './DatosDelCliente.tsx';
+import { Facturar } from './Facturar.tsx';
 import { receptorDe } from './reglas.ts';
 
 const Botones = diferido(() => import('./AlCobrar.tsx'));
@@ -40,11 +46,15 @@ export const facturas: Pasos = {
   },
   entrega: (venta) =>
     venta.comprobantes.length > 0 && {
-      imprimir: async (config) => (await import('./AlCobrar.tsx')).imprimirAlAutorizarse(venta, config),
+      imprimir: (config) => imprimirFactura(venta, config),
       Botones,
     },
   partes: { bajoElComprador: SuFactura, cobro: EnElCobro },
 };
+
+async function imprimirFactura(venta: Venta, config: ConfigVentas): Promise<void> {
+  await (await import('./AlCobrar.tsx')).imprimirAlAutorizarse(venta, config);
+}
 
 const seMarca = (venta: Borrador, { facturacion }: ConfigVentas) =>
   facturacion === 'siempre' || (facturacion === 'preguntar' && venta.facturar === true) || porElPedido(venta);
@@ -92,12 +102,38 @@ async function pedirDatos(): Promise<boolean> {
 
 const EN_FILA = { size: 'xs', px: 'xs', styles: { label: { flex: 1 } } } as const;
 
-function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
+/** F5 may come while the sale is being registered: by its turn, what it asks for is the invoice of that one. */
+const alternarFactura = () =>
+  enOrden(() => {
+    const hecha = cobradaALaVista();
+    return hecha ? facturarLaCobrada(hecha) : cambiar((b) => ({ ...b, facturar: !b.facturar }));
+  });
+
+async function facturarLaCobrada(hecha: Venta): Promise<void> {
+  if (facturaVigente(hecha)) return;
+  if (hecha.provisoria || !puede('ventas', 'editar')) {
+    return avisar(`La ${nombrarVenta(hecha)} ya está registrada, sin factura.`, {
+      detalle: 'La hace el dueño, o quien puede anular ventas, desde el detalle de la venta.',
+      falla: true,
+    });
+  }
+  const factura = await preguntar<Comprobante>((r) => <Facturar venta={hecha} {...r} />);
+  const ultima = cobrada.leer();
+  if (!factura || ultima?.venta.id !== hecha.id) return;
+  const venta = await leer<Venta>(`/ventas/${hecha.id}`);
+  cobrada.poner({ ...ultima, venta });
+  imprimirFactura(venta, await leerConfig());
+}
+
+function SuFactura({ venta, config, hecha }: Lugares['bajoElComprador']) {
   const lleva = llevaFactura(venta, config);
   const aEleccion = seElige(venta, config);
-  const cambiarDatos = () => preguntarEnOrden(() => llevaFactura(borrador.leer(), config) && pedirDatos());
-  // F5 waits for the scans before it, and this key may come before its button.
-  useAtajos(aEleccion && !lleva ? { 'Alt+F': cambiarDatos } : {});
+  const cambiarDatos = () =>
+    preguntarEnOrden(() => !cobradaALaVista() && llevaFactura(borrador.leer(), config) && pedirDatos());
+  // Both wait for the scans before them, and so may come before their buttons.
+  const teclas = aEleccion ? { F5: alternarFactura, 'Alt+F': cambiarDatos } : { F5: cambiarDatos };
+  useAtajos(hecha || (aEleccion && !lleva) ? teclas : {});
+  if (hecha) return <DeLaCobrada hecha={hecha} aEleccion={aEleccion} />;
   if (!lleva && !aEleccion) return null;
   const factura = `Factura ${letraDe(venta, config)}`;
   const aQuien = nombreDe(receptorDe(venta));
@@ -111,7 +147,7 @@ function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
           icono={lleva ? IconSquareCheck : IconSquare}
           tecla="F5"
           aria-pressed={lleva}
-          onClick={() => editar((b) => ({ ...b, facturar: !b.facturar }))}
+          onClick={alternarFactura}
         >
           {factura}
         </Boton>
@@ -131,6 +167,24 @@ function SuFactura({ venta, config }: Lugares['bajoElComprador']) {
         </Boton>
       )}
     </Group>
+  );
+}
+
+/** Of the registered sale, in the place of the next one's. */
+function DeLaCobrada({ hecha, aEleccion }: { hecha: Venta; aEleccion: boolean }) {
+  const factura = facturaVigente(hecha);
+  if (!factura && !(aEleccion && hecha.totalCentavos > 0)) return null;
+  return (
+    <Boton
+      {...EN_FILA}
+      flex="none"
+      icono={factura ? IconSquareCheck : IconSquare}
+      tecla={factura ? undefined : 'F5'}
+      disabled={factura !== undefined}
+      onClick={alternarFactura}
+    >
+      {factura?.nombre ?? 'Hacerle factura'}
+    </Boton>
   );
 }
 

@@ -6,6 +6,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Sesion, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import type { Cobrando, FormaDePago, FormaDeReintegro } from '@/ventas/vender/formas.ts';
+import { paraEstaVenta } from '@/ventas/vender/mostrador/estado.ts';
 import { usarVale } from './pasos.tsx';
 
 const VALE = { medio: 'vale', tecla: 'V' } as const;
@@ -15,8 +16,10 @@ export function useVale({ pago, seguir }: Cobrando): FormaDePago | false {
   const { tiene } = useSesion();
   const [codigo, setCodigo] = useState('');
   const usar = useAccion(
-    async (api, cual: string) =>
-      usarVale(await api.get<Vale>(`/vales/consultar/${encodeURIComponent(cual)}`)),
+    async (api, cual: string) => {
+      const cambiarla = paraEstaVenta();
+      usarVale(await api.get<Vale>(`/vales/consultar/${encodeURIComponent(cual)}`), cambiarla);
+    },
     {
       enFormulario: true,
       alTerminar() {

@@ -14,17 +14,21 @@ export const vales: Pasos = {
   async tomarCodigo(codigo) {
     if (!tiene(...CON_VALES) || !/^[a-z\d]{4}[-']?[a-z\d]{4}$/i.test(codigo)) return false;
     const vale = await leer<Vale>(`/vales/consultar/${codigo.replace("'", '')}`).catch(siNoEsta);
-    if (vale) usarVale(vale);
+    if (vale) usarVale(vale, cambiar);
     return vale !== undefined;
   },
   partes: { bajoLoCobrado: SusVales },
 };
 
-export function usarVale({ codigo, activo, vence, vencido, saldoCentavos }: Vale): void {
+/** `cambiarla` is the way into the sale that it is for. */
+export function usarVale(
+  { codigo, activo, vence, vencido, saldoCentavos }: Vale,
+  cambiarla: typeof cambiar,
+): void {
   if (!activo) throw new ErrorApi(`El vale ${codigo} está anulado.`);
   if (vencido) throw new ErrorApi(`El vale ${codigo} venció el ${formatearDia(vence ?? '')}.`);
   if (saldoCentavos <= 0) throw new ErrorApi(`El vale ${codigo} ya se usó.`);
-  cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre: `Vale ${codigo}`, saldoCentavos }));
+  cambiarla((b) => conAnticipo(b, { medio: 'vale', codigo, nombre: `Vale ${codigo}`, saldoCentavos }));
 }
 
 function SusVales({ venta }: Lugares['bajoLoCobrado']) {

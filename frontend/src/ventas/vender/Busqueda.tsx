@@ -13,7 +13,8 @@ import { capaDeArriba } from '@/nucleo/teclado/capas.tsx';
 import { PAUSA_MAXIMA_MS } from '@/nucleo/teclado/rafaga.ts';
 import { moverActual } from './cuentas/borrador.ts';
 import { editar } from './mostrador/cola.ts';
-import { type Entrada, entrar, multiplo } from './mostrador/entradas.tsx';
+import { type Entrada, entrar } from './mostrador/entradas.tsx';
+import { multiplo } from './mostrador/estado.ts';
 
 const PASOS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 

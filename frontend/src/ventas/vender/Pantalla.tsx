@@ -79,8 +79,8 @@ function Mostrador({ config }: { config: ConfigVentas }) {
       </div>
       <div className={clases.columna}>
         <Total sumas={sumas} empezada={venta.renglones.length > 0} enCamino={enCamino} />
-        <Comprador venta={venta} config={config} />
-        {partesEn('bajoElComprador', { venta, config })}
+        <Comprador venta={venta} config={config} hecha={hecha?.venta} />
+        {partesEn('bajoElComprador', { venta, config, hecha: hecha?.venta })}
         <Foto venta={venta} />
         <Teclas />
       </div>

@@ -126,8 +126,8 @@ export interface Lugares {
   acciones: object;
   /** On the button that says who is buying. */
   comprador: { venta: Borrador };
-  /** Under that button. */
-  bajoElComprador: { venta: Borrador; config: ConfigVentas };
+  /** Under that button. `hecha` is the registered sale, while that is the one on show. */
+  bajoElComprador: { venta: Borrador; config: ConfigVentas; hecha: Venta | undefined };
   /** In "Cliente de la venta": under the name, and among its buttons. */
   datosDelCliente: { cliente: Comprador };
   botonesDelCliente: { cliente: Comprador; releer(): void };

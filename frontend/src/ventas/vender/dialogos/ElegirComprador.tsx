@@ -15,7 +15,6 @@ import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
 import { partesEn } from '../pasos.ts';
 
-const poner = (cliente: Cliente | undefined) => enOrden(() => ponerCliente(cliente));
 const releer = () => enOrden(ponerAlDia);
 /** Who was added for this sale by mistake. */
 const quitarSiSeDeshizo = () =>
@@ -25,11 +24,14 @@ const quitarSiSeDeshizo = () =>
   });
 
 export function ElegirComprador({ alCerrar }: Cerrable) {
-  const { cliente, nombre } = useCelda(borrador);
+  const { id, cliente, nombre } = useCelda(borrador);
   const [escrito, setEscrito] = useState('');
   const [nuevo, setNuevo] = useState(false);
   // Pressed for the sale while the search is still looking for its customer.
   const efectivoJusto = useRef(Number.NEGATIVE_INFINITY);
+  // One who is still being added when their sale is charged isn't the next one's.
+  const poner = (otro: Cliente | undefined) =>
+    enOrden(() => (borrador.leer().id === id ? ponerCliente(otro) : undefined));
   const elegir = (elegido: Cliente | null) => {
     alCerrar();
     poner(elegido ?? undefined);

@@ -7,8 +7,9 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import DetalleVenta, { VentaProvisoria } from '@/ventas/DetalleVenta.tsx';
 import { estaEmpezada } from '../cuentas/borrador.ts';
 import { vaciar } from '../mostrador/acciones.tsx';
+import { hayTarea } from '../mostrador/cola.ts';
 import { abrir, type Cerrable } from '../mostrador/dialogo.ts';
-import { borrador, cobrada, guardarCobrada } from '../mostrador/estado.ts';
+import { borrador, cobrada, cobradaALaVista, guardarCobrada } from '../mostrador/estado.ts';
 import { PASOS } from '../pasos.ts';
 import { ArmarTeclas } from './ArmarTeclas.tsx';
 import { DatosDeLaVenta } from './DatosDeLaVenta.tsx';
@@ -21,12 +22,19 @@ export function Mas({ alCerrar }: Cerrable) {
   const venta = borrador.leer();
   const vendeUnoSolo = useConfigVentas().data?.vendedores.length === 1;
   const datos = vendeUnoSolo ? 'Nombre y nota' : 'Vendedor y nota';
+  // Of one that is registered, nothing of this changes any more.
+  const deLaVenta =
+    cobradaALaVista() && !hayTarea('entrada')
+      ? []
+      : [
+          {
+            tecla: 'V',
+            texto: tiene('listas_por_cliente') ? 'Lista de precios, vendedor y nota' : datos,
+            hacer: () => abrir(DatosDeLaVenta),
+          },
+          ...PASOS.map(({ opcion }) => opcion?.(venta, sesion)),
+        ];
   const opciones = [
-    {
-      tecla: 'V',
-      texto: tiene('listas_por_cliente') ? 'Lista de precios, vendedor y nota' : datos,
-      hacer: () => abrir(DatosDeLaVenta),
-    },
     cobrada.leer() !== null && {
       tecla: 'T',
       texto: 'Última venta: ticket o anulación',
@@ -35,7 +43,7 @@ export function Mas({ alCerrar }: Cerrable) {
         abrir(UltimaVenta);
       },
     },
-    ...PASOS.map(({ opcion }) => opcion?.(venta, sesion)),
+    ...deLaVenta,
     ...PASOS.map(
       ({ papel }) => papel && abre(papel.pantalla) && { ...papel, hacer: () => ir(`/${papel.pantalla}`) },
     ),

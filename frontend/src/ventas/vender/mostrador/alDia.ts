@@ -5,7 +5,7 @@ import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { type Comprador, cambiarRenglon, conCliente, conPrecios } from '../cuentas/borrador.ts';
 import { PASOS } from '../pasos.ts';
 import { leer } from './cola.ts';
-import { borrador, cambiar } from './estado.ts';
+import { borrador, cambiar, paraEstaVenta } from './estado.ts';
 import { leerPrecios, leerSinTicket } from './tarifas.ts';
 
 /** What the sale copied from the service may have changed while it waited. All of this runs in its turn. */
@@ -31,8 +31,9 @@ export async function buscarCliente(id: number): Promise<Cliente | undefined> {
 
 /** With their price list, and what each area keeps of them. */
 export async function ponerCliente(cliente: Cliente | undefined): Promise<void> {
+  const cambiarla = paraEstaVenta();
   const comprador = cliente && (await compradorDe(cliente));
-  cambiar((b) => conCliente(b, comprador));
+  cambiarla((b) => conCliente(b, comprador));
   await ponerPrecios();
 }
 
@@ -49,6 +50,7 @@ async function compradorDe(cliente: Cliente): Promise<Comprador> {
 export async function ponerPrecios(): Promise<void> {
   const { renglones, listaId } = borrador.leer();
   if (renglones.length === 0) return;
+  const cambiarla = paraEstaVenta();
   const precios = await leerPrecios(renglones, listaId);
-  cambiar((b) => conPrecios(b, precios));
+  cambiarla((b) => conPrecios(b, precios));
 }

@@ -21,7 +21,7 @@ import { entregaDe, PASOS } from '../pasos.ts';
 import { preguntarEnOrden } from './adelantadas.ts';
 import { ponerAlDia, ponerCliente } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar, tareas } from './cola.ts';
-import { borrador, cambiar, cobrada } from './estado.ts';
+import { borrador, cambiar, cobrada, multiplo } from './estado.ts';
 import { dejarSinConfirmar } from './sinConfirmar.ts';
 import { leerConfig } from './tarifas.ts';
 
@@ -162,6 +162,8 @@ async function enviar(cuerpo: object, autorizacion?: Consentimiento): Promise<De
     cuerpo: puesto.leer() ? cuerpo : undefined,
   };
   cambiar((b) => ({ ...b, envio }));
+  // From here on, what is typed is the next sale's.
+  multiplo.poner(undefined);
   registro.poner('enviando');
   try {
     return await mandar({ ...cuerpo, autorizacion });

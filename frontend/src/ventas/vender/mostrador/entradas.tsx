@@ -7,7 +7,7 @@ import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
 import { comoRechazo, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
-import { celda, celdaGuardada } from '@/nucleo/celda.ts';
+import { celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
@@ -19,7 +19,7 @@ import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
-import { borrador, cambiar } from './estado.ts';
+import { borrador, cambiar, multiplo } from './estado.ts';
 import { devolverDe, leerParaCambio } from './papeles.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */
@@ -32,9 +32,6 @@ export interface Entrada {
   varianteId?: number;
   cantidad?: number;
 }
-
-/** After "3*": how many the next article is. */
-export const multiplo = celda<number | undefined>(undefined);
 
 /** Those that aren't a line yet. */
 const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArray);

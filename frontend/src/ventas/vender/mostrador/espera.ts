@@ -5,7 +5,7 @@ import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { type Borrador, borradorNuevo, esBorrador, estaEmpezada } from '../cuentas/borrador.ts';
 import { PASOS } from '../pasos.ts';
 import { ponerAlDia } from './alDia.ts';
-import { borrador, cambiar } from './estado.ts';
+import { borrador, cambiar, multiplo } from './estado.ts';
 
 /** Sales on hold. A sale leaves the counter only once the service has it. Both run in their turn. */
 
@@ -15,6 +15,7 @@ export const nombreDe = ({ cliente, nombre, renglones }: Borrador) =>
 export async function dejarEnEspera(nombre?: string): Promise<void> {
   const datos = borrador.leer();
   if (!estaEmpezada(datos)) return;
+  multiplo.poner(undefined);
   if (datos.deEstaCaja) {
     cambiar(borradorNuevo);
     return avisar('Esa venta sigue esperando en Varias cajas', { detalle: 'Retomala desde ahí, con Alt+C.' });

@@ -14,6 +14,9 @@ export interface Cobrada {
   aLaVista: boolean;
 }
 
+/** After "3*": how many the next article of this sale is. It leaves with the sale. */
+export const multiplo = celda<number | undefined>(undefined);
+
 export const cobrada = celdaGuardada<Cobrada | null>(
   'cobrada',
   null,
@@ -42,6 +45,23 @@ export function cambiar(cambio: (b: Borrador) => Borrador, hecho?: string): void
   borrador.poner(despues);
   guardarCobrada();
   if (hecho || sueltos.length > 0) quitado.poner({ hecho, sueltos, antes, despues });
+}
+
+/**
+ * What is asked of the service is for the sale that is on the counter now. Whoever asks outside the queue changes it with
+ * what this gives, which leaves any later sale alone.
+ */
+export function paraEstaVenta(): typeof cambiar {
+  const { id } = borrador.leer();
+  return (cambio) => {
+    if (borrador.leer().id === id) cambiar(cambio);
+  };
+}
+
+/** The sale that was charged last, until the next one starts: what is pressed then is for that one. */
+export function cobradaALaVista(): Venta | undefined {
+  const ultima = cobrada.leer();
+  return ultima?.aLaVista ? ultima.venta : undefined;
 }
 
 export function guardarCobrada(): void {
