@@ -74,14 +74,14 @@ export default function Cheques() {
               onChange={({ currentTarget: { value } }) => esClaveDe(VISTAS, value) && setVer(value)}
             />
             <CampoFecha
-              porVenir
+              cercana
               w="8.75rem"
               aria-label="Se cobran desde"
               placeholder="Cobro desde"
               {...f.campo('desde')}
             />
             <CampoFecha
-              porVenir
+              cercana
               w="8.75rem"
               aria-label="Se cobran hasta"
               placeholder="Hasta"

@@ -244,7 +244,7 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
     <Group gap="xs" flex={1} wrap="nowrap">
       <Buscador ayuda="Buscar por cliente o número" {...f.campo('q')} />
       <CampoFecha
-        porVenir
+        cercana
         w="8.75rem"
         flex="none"
         aria-label="Día de entrega"

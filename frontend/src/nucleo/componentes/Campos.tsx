@@ -71,19 +71,21 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
 }
 
 interface PropsFecha extends PropsCampo<string> {
-  /** The day is one to come: typed without its year, it may be next year's. */
+  /** What is typed without its year lies ahead, as an expiry. Otherwise it lies behind, as a purchase. */
   porVenir?: boolean;
+  /** It may be either, as in a calendar: the nearer one. */
+  cercana?: boolean;
 }
 
 /** `valor` is a day, 2026-03-31. It is typed as 31/3, 31/3/26 or 310326, or picked from the calendar. */
-export function CampoFecha({ porVenir, ...props }: PropsFecha) {
+export function CampoFecha({ porVenir, cercana, ...props }: PropsFecha) {
   const calendario = useRef<HTMLInputElement>(null);
   return (
     <CampoEscrito
       placeholder="dd/mm/aaaa"
       escribir={formatearDia}
       admitir={(escrito) => (/^[\d/.-]{0,10}$/.test(escrito) ? escrito : undefined)}
-      leer={(escrito) => leerDia(escrito, new Date(), porVenir)}
+      leer={(escrito) => leerDia(escrito, new Date(), cercana ? 'cerca' : porVenir ? 'adelante' : 'atras')}
       queEs="Revisá la fecha."
       rightSection={
         <>

@@ -1,24 +1,33 @@
-import { esDia } from '#shared/formato.ts';
+import { dentroDe, esDia } from '#shared/formato.ts';
 
 export { escribirNumero, leerCifra } from '#shared/formato.ts';
 
 /**
- * A day as people type it: 31/3 (of this year), 31-3-26, 31/03/2026, 3103, 310326.
- * `porVenir`: of a day to come, as a cheque's, 10/1 typed in December is next year's.
+ * Where the days of a field lie: how many ahead one may be that is typed without its year. A purchase may bear next
+ * week's date, and a cheque that is deposited today last week's.
  */
-export function leerDia(escrito: string, hoy: Date, porVenir = false): string | null {
+const ADELANTE = { atras: 31, cerca: 183, adelante: 365 - 31 };
+export type Lado = keyof typeof ADELANTE;
+
+/** A day as people type it: 31/3, 31-3-26, 31/03/2026, 3103, 310326. */
+export function leerDia(escrito: string, hoy: Date, lado: Lado = 'atras'): string | null {
   const partes =
     /^(\d\d?)[/.-](\d\d?)(?:[/.-](\d\d|\d{4})?)?$/.exec(escrito) ??
     /^(\d\d)(\d\d)(\d\d|\d{4})?$/.exec(escrito);
   if (!partes) return null;
-  const [, dia = '', mes = '', anio = String(anioDe(Number(mes), hoy, porVenir))] = partes;
+  const [, dia = '', mes = '', anio = anioDe(dia, mes, hoy, lado)] = partes;
   // Two digits are a year to come while that is near, as an expiry; otherwise a past one, as a birth.
   const siglo = anio.length === 4 ? '' : 2000 + Number(anio) <= hoy.getFullYear() + 15 ? '20' : '19';
-  const leido = `${siglo}${anio}-${mes.padStart(2, '0')}-${dia.padStart(2, '0')}`;
+  const leido = diaDe(siglo + anio, mes, dia);
   return esDia(leido) ? leido : null;
 }
 
-/** A day to come may have passed a little ago, as that of a cheque to deposit: not half a year ago. */
-function anioDe(mes: number, hoy: Date, porVenir: boolean): number {
-  return hoy.getFullYear() + (porVenir && hoy.getMonth() + 1 - mes > 6 ? 1 : 0);
+const diaDe = (anio: string | number, mes: string, dia: string) =>
+  `${anio}-${mes.padStart(2, '0')}-${dia.padStart(2, '0')}`;
+
+/** The latest that leaves the day no further ahead than that. */
+function anioDe(dia: string, mes: string, hoy: Date, lado: Lado): string {
+  const ultimo = dentroDe(ADELANTE[lado], hoy);
+  const este = hoy.getFullYear();
+  return String([este + 1, este].find((anio) => diaDe(anio, mes, dia) <= ultimo) ?? este - 1);
 }

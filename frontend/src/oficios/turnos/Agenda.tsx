@@ -58,7 +58,7 @@ export function Agenda() {
           Después
         </Boton>
         <CampoFecha
-          porVenir
+          cercana
           aria-label="Ir al día"
           placeholder="Ir al día"
           w="8.75rem"
