@@ -104,15 +104,17 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
 
   await escanear('5550002');
   await pagina.getByRole('button', { name: 'Ajustar · M: hay 4' }).press('Enter');
-  await pagina.getByRole('button', { name: 'Restar' }).click();
-  await pagina.getByLabel('Cuánto sale').fill('1');
+  await pagina.getByLabel('Cuánto hay').fill('1');
   await pulsar('Tab');
-  await teclear('Manchada');
+  // What broke is taken off, whatever it was typed as.
+  await teclear('Rotura: manchada');
+  await pagina.getByLabel('Cuánto sale').waitFor();
+  await pagina.getByRole('button', { name: 'Ajustar a 3' }).waitFor();
   await pulsar('Enter');
   await pagina.getByRole('button', { name: 'Ajustar · M: hay 3' }).waitFor();
   expect(await barreras()).toEqual([]);
   await pagina.getByRole('tab', { name: 'Historial de stock' }).click();
-  await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Manchada · M');
+  await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Rotura: manchada · M');
   expect(await guardada()).toMatchObject({ precioCentavos: 2_750_000, stock: 6 });
 
   await pagina.goto(`${comercio.url}/productos/nuevo`);
