@@ -12,7 +12,7 @@ import {
   vistaLiquidacion,
 } from '../lib/catalogo/liquidacion.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
-import { confirmarFecha } from '../lib/nucleo/fecha.ts';
+import { confirmarFecha, fechaEnDuda } from '../lib/nucleo/fecha.ts';
 import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { etapa, hecho, type Peticion, Router } from './router.ts';
 
@@ -27,8 +27,14 @@ export function rutasLiquidacion(db: Base): Router {
 
   r.get('/', ver, () => {
     const activas = liquidacionesActivas(db);
-    const fechaEnDuda = esperaLaFecha(db, activas);
-    return { activas, activa: activas[0] ?? null, terminadas: liquidacionesTerminadas(db), fechaEnDuda };
+    return {
+      activas,
+      activa: activas[0] ?? null,
+      terminadas: liquidacionesTerminadas(db),
+      fechaEnDuda: esperaLaFecha(db, activas),
+      // For whoever starts one that ends by its date.
+      fechaSinConfirmar: fechaEnDuda(db),
+    };
   });
   r.post(
     '/fecha',

@@ -242,6 +242,30 @@ test('a clock that jumps ends no clearance, until the owner says that the date i
   liquidar([jean]);
 });
 
+test('a shop that was closed for a week is not asked for its date months later', () => {
+  const { db, lino, jean, liquidar, precios } = preparar();
+  confirmarFecha(db, AUTOR);
+  // It opens every day, and the service looks at the clock again and again.
+  const pasanLosDias = (...dias: number[]) => {
+    for (const dia of dias) {
+      vi.setSystemTime(HOY.getTime() + dia * DIA_MS);
+      for (const _ of [1, 2]) seguirFecha(db);
+    }
+  };
+  pasanLosDias(8, 9, 2000, 10, 11, 12);
+  liquidar([lino], { vence: '2026-04-13' });
+  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(true);
+  pasanLosDias(13, 14);
+  expect([liquidacionesActivas(db), precios()[0]]).toEqual([[], 100_000]);
+
+  // Whoever starts one with a last day may say it at once.
+  pasanLosDias(30);
+  liquidar([lino], { vence: '2026-04-30' });
+  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(true);
+  liquidar([jean], { vence: '2026-04-30', fechaConfirmada: true });
+  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(false);
+});
+
 test('the undo of an end after its last day leaves the clearance without one', () => {
   const { db, lino, liquidar, precios } = preparar();
   const id = liquidar([lino], { vence: '2026-03-31' });

@@ -26,7 +26,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, enPieDespuesDe, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { fechaEnDuda, seguirFecha } from '../nucleo/fecha.ts';
+import { confirmarFecha, fechaEnDuda, seguirFecha } from '../nucleo/fecha.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { escribirPrecios } from './productos/precios.ts';
@@ -343,6 +343,9 @@ function leerElegidos(valor: unknown): ReadonlyMap<number, number> {
 export function aplicarLiquidacion(db: Base, datos: Campos, autorId: number): Liquidacion {
   return transaccion(db, () => {
     const ahora = new Date();
+    if (datos.fechaConfirmada === true && !estaVacio(datos.vence) && fechaEnDuda(db, ahora)) {
+      confirmarFecha(db, autorId);
+    }
     const { tipo, tramos, redondeo, lista } = calcular(db, datos, ahora);
     if (lista.length === 0) {
       throw tipo === 'elegidos'

@@ -1,10 +1,8 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconPlus, IconTagMinus } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
-import type { Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
-import { fechaLarga, formatearNumero } from '#shared/formato.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
@@ -12,6 +10,7 @@ import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearFecha } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Detalle, EstadoLiquidacion } from './Detalle.tsx';
+import { preguntaPorHoy, useLiquidaciones } from './liquidaciones.ts';
 import { Nueva } from './Nueva.tsx';
 import { decirCuales, decirFin } from './textos.ts';
 
@@ -25,16 +24,10 @@ export default function Pantalla() {
   );
 }
 
-interface Liquidaciones {
-  activas: Liquidacion[];
-  terminadas: Liquidacion[];
-  fechaEnDuda: boolean;
-}
-
 function Liquidaciones() {
   const { puede, decir } = useSesion();
   const [, ir] = useLocation();
-  const consulta = useConsulta<Liquidaciones>('/liquidacion');
+  const consulta = useLiquidaciones();
   const arma = puede('temporadas', 'editar');
   return (
     <Pagina
@@ -82,15 +75,9 @@ function Liquidaciones() {
 /** Ended by a wrong date, a clearance wouldn't begin again when the date is put right. */
 function FechaEnDuda() {
   const { usuario } = useSesion();
-  const hoy = new Date();
   const confirmar = useAccion((api) => api.post('/liquidacion/fecha'), { aviso: 'La fecha está bien' });
   return (
-    <Alert
-      color="orange"
-      role="note"
-      flex="none"
-      title={`¿Hoy es ${fechaLarga.format(hoy)} de ${hoy.getFullYear()}?`}
-    >
+    <Alert color="orange" role="note" flex="none" title={preguntaPorHoy()}>
       <Group justify="space-between">
         <Text size="sm" flex="1 1 20rem">
           La fecha de esta PC cambió de golpe. Si está mal, corregila con el botón derecho del mouse sobre la
