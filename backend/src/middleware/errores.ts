@@ -1,5 +1,6 @@
 import type { ErrorRequestHandler, Request, Response } from 'express';
 import type { Base } from '../db/conexion.ts';
+import { CajaContada } from '../lib/caja/cobros.ts';
 import { anotarErrorInterno, limpiarRuta } from '../lib/enLinea/reportesDeError.ts';
 import { FalloDeTercero } from '../lib/enLinea/terceros.ts';
 import { campos } from '../lib/nucleo/entrada.ts';
@@ -27,6 +28,8 @@ export const manejarErrores: ErrorRequestHandler = (error, p, res, seguir) => {
   }
   const { estado, message: mensaje, comoSeguir } = comoRechazo(error) ?? anotarFalla(error, p);
   if (error instanceof ErrorRestaurando) res.set(ENCABEZADO_RESTAURANDO, '1');
+  // The screen offers to give that money back out of today's till.
+  if (error instanceof CajaContada && error.cobroId) res.set('Tvl-Cobro', String(error.cobroId));
   olvidarArchivo(res, estado);
   // A 4xx says it by itself. Nobody can pay a charge that never left, for one.
   const sinEfecto = (error instanceof FalloDeTercero && estado >= 500 && !error.incierto) || undefined;

@@ -33,6 +33,7 @@ export const ENCABEZADOS_PEDIDO = [
 export const ENCABEZADOS_PANTALLA = [
   'content-type',
   'tvl-cambio',
+  'tvl-cobro',
   'content-disposition',
   'cache-control',
   'x-content-type-options',

@@ -1,10 +1,11 @@
 import type { Base } from '../db/conexion.ts';
 import { cajaAbierta } from '../lib/caja/caja.ts';
 import { type Cobro, cobrarRecarga, guardarRecargas, listarCobros } from '../lib/caja/cobros.ts';
+import { cobroPorDevolver, devolverCobro } from '../lib/caja/devueltos.ts';
 import { campos, estaVacio, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { algunaFuncion, requiere, usuarioDe } from '../middleware/guardias.ts';
-import { creado, Router } from './router.ts';
+import { creado, hecho, Router } from './router.ts';
 
 /** Money that enters the till outside a sale. */
 export function rutasCobros(db: Base): Router {
@@ -19,6 +20,13 @@ export function rutasCobros(db: Base): Router {
     creado(cobrarRecarga(db, funcionesActivas(db), campos(p.body), usuarioDe(p).id)),
   );
   r.put('/recargas/config', configurar, conRecargas, (p) => guardarRecargas(db, campos(p.body)));
+  // Each kind of paper says who may.
+  r.get('/:id/devolucion', (p) => cobroPorDevolver(db, idDelCamino(p.params.id), usuarioDe(p).id));
+  r.post(
+    '/:id/devolucion',
+    (p) => devolverCobro(db, funcionesActivas(db), idDelCamino(p.params.id), campos(p.body), usuarioDe(p).id),
+    hecho,
+  );
   return r;
 }
 

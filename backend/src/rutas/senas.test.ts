@@ -87,7 +87,7 @@ test('garments are put aside, paid bit by bit and taken home in parts', async ()
       expect.objectContaining({ varianteId: remera, precioCentavos: 2000 }),
     ],
     retiradas: [],
-    pagos: [{ ...efectivo, importeCentavos: 2500 }],
+    pagos: [{ ...efectivo, id: 1, importeCentavos: 2500 }],
     totalCentavos: 5000,
     pagadoCentavos: 2500,
     faltaCentavos: 2500,

@@ -5,7 +5,6 @@ import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import {
   cancelarSena,
   crearSena,
-  devolverSena,
   exportarSenas,
   extenderSena,
   listarSenas,
@@ -37,7 +36,6 @@ export function rutasSenas(db: Base): Router {
   r.post('/', apartar, (p) => creado(crearSena(db, funciones(), datos(p), autor(p)).sena));
   r.post('/:id/pago', apartar, (p) => pagarSena(db, funciones(), id(p), datos(p), autor(p)).sena);
   r.post('/:id/extender', apartar, (p) => extenderSena(db, id(p), datos(p).dias, autor(p)));
-  r.post('/:id/devolver', cancelar, (p) => devolverSena(db, funciones(), id(p), datos(p), autor(p)).sena);
   r.post('/:id/cancelar', cancelar, (p) => cancelarSena(db, funciones(), id(p), datos(p), autor(p)).sena);
   return r;
 }

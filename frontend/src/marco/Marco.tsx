@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
 import { DetalleDeVenta } from '@/caja/venta/VerVenta.tsx';
 import { sinConexion } from '@/nucleo/api/cliente.ts';
+import { devolucion } from '@/nucleo/api/devolucion.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { diferido } from '@/nucleo/componentes/diferido.tsx';
@@ -29,6 +30,7 @@ const VENTANAS = {
   novedades: diferido(() => import('./Novedades.tsx')),
 } satisfies Record<Ventana, unknown>;
 const Recorrido = diferido(() => import('./Recorrido.tsx'));
+const Devolver = diferido(() => import('@/caja/DevolverCobro.tsx'));
 const DetalleVenta = diferido(() => import('@/ventas/DetalleVenta.tsx'));
 
 /** The menu, and beside it the screen that the address names. */
@@ -47,6 +49,7 @@ export function Marco() {
   // Its end couldn't be stored, and it would start over.
   const conRecorrido = !useHastaLaCalma(useCelda(sinConexion)) && usuario.recorridoPendiente;
   const Abierta = abierta && VENTANAS[abierta];
+  const devolviendo = useCelda(devolucion) !== null;
 
   // F1 sells also for whoever took the till out of their menu.
   const teclas = [...suyas, ...menu].flatMap((p) =>
@@ -128,6 +131,7 @@ export function Marco() {
         </Resguardo>
       </main>
 
+      {devolviendo && <Devolver />}
       {Abierta ? <Abierta alCerrar={() => abrir(null)} /> : conRecorrido && <Recorrido />}
     </div>
   );

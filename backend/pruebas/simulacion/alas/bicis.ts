@@ -8,7 +8,7 @@ import { dentroDe } from '#shared/formato.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import { clientes, importe, medio, productos, ultimos } from '../elegir.ts';
-import { usadoEn } from '../usado.ts';
+import { seDevolvio, usadoEn } from '../usado.ts';
 
 const planes = (db: Base) => ultimos(db, sql`cuotas_planes`, 4);
 
@@ -94,7 +94,7 @@ export const BICIS: Ala = {
           OR (p.estado = 'anulado' AND SUM(k.pagado_centavos) > 0)`,
     'cada cobro de cuotas propias está en la caja': sql`
       SELECT p.id FROM cuotas_pagos p LEFT JOIN cobros c ON c.id = p.cobro_id
-      WHERE p.venta_id IS NULL AND (c.activo IS NOT p.activo OR c.importe_centavos <> p.importe_centavos + p.mora_centavos)`,
+      WHERE p.venta_id IS NULL AND ((c.activo AND NOT ${seDevolvio(sql`c.id`)}) IS NOT p.activo OR c.importe_centavos <> p.importe_centavos + p.mora_centavos)`,
     'un plan propio y una bici usada valen lo que pagaron de una venta que vale': sql`
       SELECT 'plan', id FROM cuotas_planes c
       WHERE capital_centavos * (estado <> 'anulado') <> ${usadoEn('plan', sql`c.id`, sql`AND p.importe_centavos > 0`)}

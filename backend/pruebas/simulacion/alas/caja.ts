@@ -1,10 +1,12 @@
 import { sql } from '#servidor/db/sql.ts';
 import { abrirCaja, cerrarCaja, movimientoCaja } from '#servidor/lib/caja/caja.ts';
 import { cobrarRecarga } from '#servidor/lib/caja/cobros.ts';
+import { devolverCobro } from '#servidor/lib/caja/devueltos.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
+import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
-import type { Ala } from '../ala.ts';
-import { importe, medio } from '../elegir.ts';
+import type { Ala, Tienda } from '../ala.ts';
+import { importe, medio, ultimoId, ultimos } from '../elegir.ts';
 
 export const CAJA: Ala = {
   preparar(db) {
@@ -40,6 +42,16 @@ export const CAJA: Ala = {
       hacer: ({ db, uno }) =>
         cobrarRecarga(db, TODAS, { empresa: 'Luz', medio: medio(uno), importeCentavos: importe(uno) }, AUTOR),
     },
+    { nombre: 'devolver un cobro', peso: 3, hacer: devolver },
+    {
+      nombre: 'devolver un cobro y deshacerlo',
+      peso: 1,
+      hacer: (t) =>
+        t.idaYVuelta(
+          () => devolver(t),
+          () => deshacer(t.db, ultimoId(t.db, sql`auditoria`), AUTOR),
+        ),
+    },
   ],
 
   enLaVenta: {
@@ -71,3 +83,9 @@ export const CAJA: Ala = {
            FROM caja_movimientos WHERE caja_id = c.id AND activo = 1 AND moneda = 'ARS')`,
   },
 };
+
+/** Whatever it was for, also of a till that was counted. */
+function devolver({ db, uno }: Tienda): void {
+  const id = uno(ultimos(db, sql`cobros WHERE activo = 1 AND importe_centavos > 0`, 12));
+  devolverCobro(db, TODAS, id, { medio: medio(uno), importeCentavos: uno([null, importe(uno)]) }, AUTOR);
+}

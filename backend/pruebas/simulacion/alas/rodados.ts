@@ -25,6 +25,7 @@ import { dentroDe } from '#shared/formato.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Paso, Tienda } from '../ala.ts';
 import { ids, importe, medio, persona, type Uno, ultimoId, ultimos, unaDeCada } from '../elegir.ts';
+import { seDevolvio } from '../usado.ts';
 
 const moneda = (uno: Uno) => uno(['ARS', 'ARS', 'USD']);
 const cotizacion = (uno: Uno) => uno([1, 3.333, 12.5]);
@@ -333,14 +334,15 @@ export const RODADOS: Ala = {
                    IIF(tipo = 'devolucion', -importe_centavos, importe_centavos)
             FROM plan_pagos r JOIN planes_financiacion p ON p.id = r.plan_id) p
       LEFT JOIN cobros c ON c.id = p.cobro_id
-      WHERE (c.activo, c.tipo, c.ref_id, c.medio, c.moneda, COALESCE(c.importe_moneda_centavos, c.importe_centavos))
+      WHERE (c.activo AND NOT ${seDevolvio(sql`c.id`)}, c.tipo, c.ref_id, c.medio, c.moneda, COALESCE(c.importe_moneda_centavos, c.importe_centavos))
               IS NOT (p.activo, p.tipo, p.ref_id, p.medio, p.moneda, p.importe)
          OR ABS(c.importe_centavos - p.importe * IIF(p.moneda = 'USD', p.cotizacion, 1)) > 0.5001`,
     'ningún cobro de unidades o de cuotas queda sin su pago': sql`
       SELECT id, concepto FROM cobros
       WHERE tipo IN ('unidad', 'unidad_devolucion', 'cuota') AND id NOT IN (
         SELECT cobro_id FROM operacion_pagos UNION SELECT cobro_id FROM plan_pagos
-        UNION SELECT cobro_id FROM cuotas_pagos WHERE cobro_id IS NOT NULL)`,
+        UNION SELECT cobro_id FROM cuotas_pagos WHERE cobro_id IS NOT NULL
+        UNION SELECT antes ->> 'devolucionId' FROM auditoria WHERE entidad = 'cobro_devuelto' AND accion = 'crear')`,
     'de una operación nunca se devuelve más de lo que se pagó': sql`
       SELECT operacion_id, SUM(IIF(tipo = 'devolucion', -equivalente_centavos, equivalente_centavos)) AS pagado
       FROM operacion_pagos WHERE activo = 1 GROUP BY operacion_id HAVING pagado < 0

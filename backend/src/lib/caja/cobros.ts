@@ -2,7 +2,7 @@ import { formatearImporte, normalizarEspacios } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { comisionDe, EMPRESAS_MAXIMO, type Medio, NOMBRE_COBRO, NOMBRE_MEDIO } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
+import { dato, ejecutar, fila, filas, type Sql, sql, transaccion, unir } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type CambioDeshecho, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, leerImporte, leerPorcentaje, textoOpcional } from '../nucleo/entrada.ts';
@@ -114,18 +114,30 @@ function leerCobros(db: Base, cuales: Sql): Cobro[] {
   }));
 }
 
+/** What was collected can still be given back, out of today's till. */
+export class CajaContada extends ErrorUsuario {
+  /** The collection; null when it was money that went out, or was taken back before. */
+  readonly cobroId: number | null;
+
+  constructor(cobroId: number | null, mensaje: string, comoSeguir: string) {
+    super(mensaje, comoSeguir);
+    this.cobroId = cobroId;
+  }
+}
+
 /** The money of a closed shift was counted: whoever would switch one of its collections off or on asks first. */
 export function verificarCajaAbierta(db: Base, cobroId: number): void {
-  const cerrada = dato<string>(
+  const contado = fila<{ entro: 0 | 1 }>(
     db,
-    sql`SELECT caja.cerrada FROM cobros c JOIN cajas caja ON caja.id = c.caja_id WHERE c.id = ${cobroId}`,
+    sql`SELECT c.activo = 1 AND c.importe_centavos > 0 AS entro
+        FROM cobros c JOIN cajas caja ON caja.id = c.caja_id WHERE c.id = ${cobroId} AND caja.cerrada IS NOT NULL`,
   );
-  if (cerrada) {
-    throw new ErrorUsuario(
-      'Ese cobro es de una caja que ya se cerró.',
-      'Para devolver la plata, hacé un retiro en la caja de hoy.',
-    );
-  }
+  if (!contado) return;
+  throw new CajaContada(
+    contado.entro ? cobroId : null,
+    'Ese cobro es de una caja que ya se cerró.',
+    'Para devolver la plata, hacé un retiro en la caja de hoy.',
+  );
 }
 
 /** Takes a collection out of its shift, or puts it back. */

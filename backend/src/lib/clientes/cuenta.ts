@@ -2,10 +2,13 @@ import { cualCheque } from '#shared/distribuidora.ts';
 import { formatearImporte } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
+import { modulosDeCobro } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
+import type { CobroHecho, Papel } from '../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { editaSegun } from '../nucleo/derechos.ts';
 import { type Campos, campos, idDe, leerDiferencia, notaOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
@@ -188,6 +191,30 @@ export function anotarMovimiento(db: Base, movimiento: MovimientoNuevo): number 
            ${usuarioId})`,
   ).id;
 }
+
+export const PAGO_A_CUENTA: Papel = {
+  tipo: 'fiado',
+  derecho: editaSegun(modulosDeCobro),
+  efecto: 'El cliente vuelve a deberlo.',
+  quitar(db, cobro) {
+    if (cobro.medio === 'cheque') {
+      throw new ErrorUsuario('Ese pago fue con un cheque.', 'Si el banco no lo pagó, marcalo en Cheques.');
+    }
+    const movimientoId = suMovimiento(db, cobro);
+    const cambio = sql`SELECT id FROM auditoria WHERE entidad = 'cuenta_pago' AND entidad_id = ${movimientoId}`;
+    vecinosDeCuenta(db).controlarPagoDelReparto(db, dato<number>(db, cambio) ?? 0);
+    quitarMovimiento(db, movimientoId);
+  },
+  reponer(db, cobro) {
+    ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 1 WHERE id = ${suMovimiento(db, cobro)}`);
+  },
+};
+
+const suMovimiento = (db: Base, { id, refId }: CobroHecho) =>
+  dato<number>(
+    db,
+    sql`SELECT id FROM cuenta_movimientos WHERE cliente_id = ${refId} AND cobro_id = ${id} AND tipo = 'pago'`,
+  ) ?? 0;
 
 export const deshacerPagoCliente: Deshacedor = (db, { id, antes }) => {
   const vecinos = vecinosDeCuenta(db);

@@ -1,8 +1,10 @@
+import { registrarPapeles } from '../caja/devueltos.ts';
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { agrega, alCrear, edita, ve } from '../nucleo/derechos.ts';
 import { deshacerConfigBicis } from './bicis/config.ts';
 import { deshacerModoBici } from './bicis/modo.ts';
 import { deshacerCuadro } from './bicis/vendidas.ts';
+import { CUOTA_PROPIA } from './cuotasPropias/cobros.ts';
 import { deshacerConfigLavadero } from './lavadero/config.ts';
 import { deshacerLavado, siElLavadoSigueIgual } from './lavadero/etapas.ts';
 import { deshacerComision } from './manoDeObra.ts';
@@ -13,6 +15,7 @@ import { deshacerCambioTurno, deshacerEstadoTurno, deshacerTurno, siElTurnoSigue
 import { ENTIDAD_VEHICULO } from './vehiculos.ts';
 
 export function registrarDeshacerOficios(): void {
+  registrarPapeles({ cuotaPropia: CUOTA_PROPIA });
   registrarVueltas({
     vehiculo: [alCrear(agrega('vehiculos'), edita('clientes')), ENTIDAD_VEHICULO],
     orden_trabajo: [edita('ordenes'), siLaOrdenSigueIgual, deshacerOrden],

@@ -1,15 +1,16 @@
 import { dato, sql } from '../../db/sql.ts';
+import { registrarPapeles } from '../caja/devueltos.ts';
 import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { ambos, edita } from '../nucleo/derechos.ts';
 import { deshacerContrato, deshacerLiquidacion } from './consignaciones.ts';
 import { verCostos } from './costos.ts';
-import { deshacerPagoPlan } from './financiacion/cobrar.ts';
+import { CUOTA_FINANCIADA, deshacerPagoPlan } from './financiacion/cobrar.ts';
 import { deshacerGarantia, deshacerPlan, deshacerPlanAnulado } from './financiacion/planes.ts';
 import { deshacerInteresado } from './interesados.ts';
 import { deshacerOperacion } from './operaciones/anular.ts';
 import { deshacerBoleto, deshacerEntrega, deshacerReserva } from './operaciones/avance.ts';
 import { deshacerCondiciones } from './operaciones/condiciones.ts';
-import { deshacerPago } from './operaciones/pagos.ts';
+import { deshacerPago, PAGO_DE_UNIDAD } from './operaciones/pagos.ts';
 import { deshacerToma } from './operaciones/tomas.ts';
 import { deshacerTramite } from './tramites.ts';
 import { deshacerEstado } from './unidades/estado.ts';
@@ -17,6 +18,7 @@ import { deshacerGasto, deshacerGastoQuitado } from './unidades/gastos.ts';
 import { ENTIDAD_UNIDAD } from './unidades/guardar.ts';
 
 export function registrarDeshacerRodados(): void {
+  registrarPapeles({ pagoDeUnidad: PAGO_DE_UNIDAD, cuotaFinanciada: CUOTA_FINANCIADA });
   registrarVueltas({
     unidad: [cambiaUnidades, ENTIDAD_UNIDAD],
     unidad_estado: [edita('unidades'), siNoCambio('El estado de la unidad'), deshacerEstado],

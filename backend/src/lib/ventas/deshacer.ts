@@ -1,15 +1,17 @@
 import { dato, sql } from '../../db/sql.ts';
+import { registrarPapeles } from '../caja/devueltos.ts';
 import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { edita, ve } from '../nucleo/derechos.ts';
 import { deshacerVentaAnulada } from './anular.ts';
-import { ENTIDAD_ENCARGO } from './encargos.ts';
+import { ENCARGO_SENADO, ENTIDAD_ENCARGO } from './encargos.ts';
 import { deshacerTeclas } from './mostrador.ts';
 import { deshacerPresupuesto, deshacerPresupuestoAnulado } from './presupuestos.ts';
 import { ENTIDAD_PROMOCION } from './promociones.ts';
-import { deshacerPlazoSena, deshacerSena, deshacerSenaCancelada } from './senas.ts';
-import { deshacerVale, deshacerValeAnulado } from './vales.ts';
+import { deshacerPlazoSena, deshacerSena, deshacerSenaCancelada, RESERVA_SENADA } from './senas.ts';
+import { deshacerVale, deshacerValeAnulado, VALE_VENDIDO } from './vales.ts';
 
 export function registrarDeshacerVentas(): void {
+  registrarPapeles({ vale: VALE_VENDIDO, reserva: RESERVA_SENADA, encargo: ENCARGO_SENADO });
   registrarVueltas({
     encargo: [edita('encargos'), ENTIDAD_ENCARGO],
     promocion: [edita('productos'), ENTIDAD_PROMOCION],

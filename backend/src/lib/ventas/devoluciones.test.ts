@@ -207,6 +207,18 @@ test('a plan goes down with the goods, and only what was paid of it leaves the t
   expect(obtenerPlanPropio(db, 1).estado).toBe('pagado');
 });
 
+test('what was paid for goods that came back stays paid, also when nothing was owed any more', () => {
+  const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const plan = { cuotas: 1, primerVencimiento: dentroDe(30) };
+  const compra = vender(db, { items: [lleva(camisa)], pagos: con(['plan', 10_000_00, { refId, plan }]) });
+  cobrarCuotasPropias(db, 1, { importeCentavos: 10_000_00, medio: 'qr' }, AUTOR, TODAS);
+  const cambio = vender(db, { items: [vuelve(compra), lleva(camisa)] });
+  const vuelta = vender(db, { items: [vuelve(cambio, 1, 1)], ...efectivo });
+  expect(() => deshacerCobroCuotas(db, 1, AUTOR)).toThrow('Después de ese cobro volvió mercadería');
+  anularVenta(db, vuelta.id, '', AUTOR);
+  expect(deshacerCobroCuotas(db, 1, AUTOR)).toMatchObject({ estado: 'vigente', pagadoCentavos: 0 });
+});
+
 test('goods that come back take their points along, and what goes out for them earns it again', () => {
   guardarConfigFrecuentes(db, { puntos: { activo: true } }, AUTOR);
   const clienteId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;

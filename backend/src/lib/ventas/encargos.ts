@@ -6,8 +6,10 @@ import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
-import { registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
+import { CajaContada, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
+import type { Papel } from '../caja/devueltos.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
+import { ambos, edita } from '../nucleo/derechos.ts';
 import { type Campos, diaONada, enteroDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { referencia } from '../nucleo/referencia.ts';
@@ -31,6 +33,8 @@ interface FilaEncargo {
   senaCentavos: number;
   /** What no sale has used of the deposit. */
   senaDisponibleCentavos: number;
+  /** The last collection that made it grow. */
+  cobroId: number | null;
   estado: EstadoEncargo;
   notas: string | null;
   creado: string;
@@ -62,11 +66,12 @@ export const ENTIDAD_ENCARGO: Adaptador = {
       'actualizado',
     ],
     columnaActivo: 'activo',
-    validarDeshacer(_db, resultado, actual) {
+    validarDeshacer(db, resultado, actual, id) {
       const sena = numeroDe(actual?.sena_centavos);
       const seBorra = actual?.activo === 1 && resultado.activo !== 1;
       if (numeroDe(resultado.sena_centavos) < sena || (seBorra && sena > 0)) {
-        throw new ErrorUsuario(
+        throw new CajaContada(
+          dato<number>(db, sql`SELECT ${ULTIMA_SENA} FROM encargos e WHERE e.id = ${id}`) ?? null,
           'Ese cambio cobró una seña: no se puede deshacer.',
           'Si hace falta devolver la plata, hacé un retiro de caja y corregí la seña del encargo.',
         );
@@ -117,6 +122,27 @@ const SENA_DISPONIBLE = sql`
      FROM venta_pagos pago JOIN ventas v ON v.id = pago.venta_id
      WHERE pago.ref_id = e.id AND pago.medio = 'sena_encargo' AND v.estado = 'cerrada')) END`;
 
+const ULTIMA_SENA = sql`
+  (SELECT MAX(c.id) FROM cobros c
+   WHERE c.tipo = 'sena_encargo' AND c.ref_id = e.id AND c.activo = 1 AND c.importe_centavos > 0)`;
+
+export const ENCARGO_SENADO: Papel = {
+  tipo: 'sena_encargo',
+  derecho: ambos(edita('encargos'), edita('ventas')),
+  efecto: 'El encargo sigue anotado, con menos seña.',
+  disponible: senaDelEncargo,
+  quitar: (db, { refId }, centavos) => sumarSena(db, refId, -centavos),
+  reponer: (db, { refId }, centavos) => sumarSena(db, refId, centavos),
+};
+
+function sumarSena(db: Base, id: number, centavos: number): void {
+  ejecutar(
+    db,
+    sql`UPDATE encargos SET sena_centavos = sena_centavos + ${centavos}, actualizado = ${new Date().toISOString()}
+        WHERE id = ${id}`,
+  );
+}
+
 /** Of those not deleted; `cuales` is the rest of the query, from its condition on. */
 function leerEncargos(db: Base, cuales: Sql): Encargo[] {
   return filas<FilaEncargo & { fotoId: number | null }>(
@@ -124,6 +150,7 @@ function leerEncargos(db: Base, cuales: Sql): Encargo[] {
     sql`SELECT e.id, e.cliente, e.telefono, e.descripcion, e.cantidad, e.producto_id AS productoId,
                p.nombre AS producto, e.proveedor_id AS proveedorId, pr.nombre AS proveedor, e.llega,
                e.sena_centavos AS senaCentavos, ${SENA_DISPONIBLE} AS senaDisponibleCentavos, e.estado, e.notas,
+               ${ULTIMA_SENA} AS cobroId,
                e.creado, e.actualizado, ${fotoPrincipal('encargo', sql`e.id`)} AS fotoId,
                (SELECT COUNT(*) FROM adjuntos a
                 WHERE a.entidad = 'encargo' AND a.entidad_id = e.id AND a.activo = 1) AS fotos

@@ -4,6 +4,7 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, ejecutar, filas, sql } from '../../db/sql.ts';
+import { devolverCobro } from '../caja/devueltos.ts';
 import { leerStock } from '../catalogo/stock.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -13,7 +14,6 @@ import { type Salida, salidasDeStock } from './salidas.ts';
 import {
   cancelarSena,
   crearSena,
-  devolverSena,
   obtenerSena,
   pagarSena,
   type Sena,
@@ -185,8 +185,11 @@ test('a pick-up that is annulled after the rest was cancelled leaves a deposit t
   expect(cancelada.sobraCentavos).toBe(0);
   anularVenta(db, retiro.id, '', AUTOR);
   expect(obtenerSena(db, id).sobraCentavos).toBe(2000);
-  const { cambioId, sena } = devolverSena(db, TODAS, id, { medio: 'efectivo' }, AUTOR);
-  expect(sena).toMatchObject({ sobraCentavos: 0, pagos: [{}, {}, { importeCentavos: -2000 }] });
+  const cambioId = devolverCobro(db, TODAS, cancelada.pagos[0]?.id ?? 0, { medio: 'efectivo' }, AUTOR);
+  expect(obtenerSena(db, id)).toMatchObject({
+    sobraCentavos: 0,
+    pagos: [{}, {}, { importeCentavos: -2000 }],
+  });
   deshacer(db, cambioId, AUTOR);
   expect(senaDisponible(db, id)).toBe(2000);
 });
@@ -219,7 +222,10 @@ test('what a layaway gives back is what its screen showed, and what was paid twi
     ],
   });
   expect(obtenerSena(db, otra.id)).toMatchObject({ estado: 'retirada', sobraCentavos: 4000 });
-  expect(() => devolverSena(db, TODAS, otra.id, { sobraCentavos: 1 }, AUTOR)).toThrow('ahora quedan $ 40,00');
-  devolverSena(db, TODAS, otra.id, { medio: 'efectivo', sobraCentavos: 4000 }, AUTOR);
+  const cobroId = obtenerSena(db, otra.id).pagos[0]?.id ?? 0;
+  const devolver = (importeCentavos: number) =>
+    devolverCobro(db, TODAS, cobroId, { medio: 'efectivo', importeCentavos }, AUTOR);
+  expect(() => devolver(4001)).toThrow('Quedan $ 40,00 para devolver.');
+  devolver(4000);
   expect(obtenerSena(db, otra.id).sobraCentavos).toBe(0);
 });

@@ -13,6 +13,7 @@ import {
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
+import type { Papel } from '../caja/devueltos.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import {
   type ArticuloIndicado,
@@ -21,6 +22,7 @@ import {
   varianteALaVenta,
 } from '../catalogo/variantes.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { edita } from '../nucleo/derechos.ts';
 import {
   type Campos,
   campos,
@@ -60,6 +62,7 @@ interface PrendaRetirada {
 }
 
 export interface PagoSena {
+  id: number;
   fecha: string;
   medio: string;
   importeCentavos: number;
@@ -236,35 +239,6 @@ export function cancelarSena(
   });
 }
 
-/** What the shop still owes of a closed layaway's deposit. `datos` is {medio, sobraCentavos}, the latter as it was shown. */
-export function devolverSena(
-  db: Base,
-  funciones: ReadonlySet<Funcion>,
-  id: number,
-  datos: Campos,
-  autorId: number,
-): CambioSena {
-  const { cliente, sobraCentavos } = obtenerSena(db, id);
-  if (sobraCentavos === 0) throw new ErrorUsuario('De esa seña no queda nada para devolver.');
-  const queda = `De esa seña ahora quedan ${formatearImporte(sobraCentavos)}.`;
-  controlarMostrado(datos.sobraCentavos, sobraCentavos, queda);
-  const { medio, importe } = validarCobro(db, funciones, datos.medio, sobraCentavos);
-  return transaccion(db, () => {
-    const concepto = `Devolución de la seña de ${cliente}`;
-    const cobro = { tipo: 'sena_devolucion', refId: id, concepto, medio, importe: -importe } as const;
-    const cobroId = registrarCobro(db, cobro, autorId);
-    const cambioId = registrar(db, {
-      usuarioId: autorId,
-      accion: 'crear',
-      entidad: 'cobro',
-      entidadId: cobroId,
-      descripcion: `Le devolvió a ${cliente} ${formatearImporte(importe)} de su seña (${textoMedio(medio)})`,
-      antes: { cobroId },
-    });
-    return { sena: obtenerSena(db, id), cambioId };
-  });
-}
-
 export function obtenerSena(db: Base, id: number): Sena {
   const [sena] = leerSenas(db, sql`WHERE s.id = ${id}`);
   if (!sena) throw noEncontrado('esa reserva');
@@ -317,6 +291,14 @@ const COLUMNAS: readonly Columna<Sena>[] = [
 export function senaDisponible(db: Base, senaId: number): number {
   return dato<number>(db, sql`SELECT ${PAGADO} - ${USADO} FROM senas s WHERE s.id = ${senaId}`) ?? 0;
 }
+
+/** Its deposit is what was collected for it, so there is nothing else to write. */
+export const RESERVA_SENADA: Papel = {
+  tipo: 'sena',
+  derecho: edita('ventas'),
+  efecto: 'Se descuenta de la seña que dejó.',
+  disponible: (db, id) => Math.max(0, senaDisponible(db, id)),
+};
 
 /** The value of the garments that are still reserved, without those that are being picked up right now. */
 export function valorQueQueda(db: Base, senaId: number, sinItems: readonly number[] = []): number {
@@ -513,7 +495,7 @@ function leerSenas(db: Base, cuales: Sql): Sena[] {
 
   const pagos = filas<PagoSena & { senaId: number }>(
     db,
-    sql`SELECT c.ref_id AS senaId, c.fecha, c.medio, c.importe_centavos AS importeCentavos,
+    sql`SELECT c.ref_id AS senaId, c.id, c.fecha, c.medio, c.importe_centavos AS importeCentavos,
                COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
         FROM cobros c LEFT JOIN usuarios u ON u.id = c.usuario_id
         WHERE c.ref_id IN ${ids} AND ${COBROS} ORDER BY c.id`,
@@ -560,7 +542,10 @@ export const deshacerSena: Deshacedor = (db, { antes }, quien) => {
     throw new ErrorUsuario('No se puede deshacer: ya se retiró una parte de la reserva.');
   }
   const pagos = sql`SELECT c.id FROM cobros c WHERE c.ref_id = ${id} AND c.tipo = 'sena' AND c.activo = 1`;
-  for (const cobroId of columna<number>(db, pagos)) activarCobro(db, cobroId, false);
+  // One that was given back by now went out of a till already.
+  if (senaDisponible(db, id) > 0) {
+    for (const cobroId of columna<number>(db, pagos)) activarCobro(db, cobroId, false);
+  }
   const causa = { tipo: 'vuelve_apartado', motivo: 'Deshacer reserva', usuarioId: quien } as const;
   moverPrendas(db, reservadas(db, id), causa);
   cerrar(db, id);

@@ -13,8 +13,10 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
+import type { Papel } from '../caja/devueltos.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from '../nucleo/alfabeto.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { edita } from '../nucleo/derechos.ts';
 import {
   type Campos,
   campos,
@@ -94,10 +96,7 @@ export function emitirVale(
 
 export function anularVale(db: Base, id: number, autorId: number): number {
   const vale = obtenerVale(db, id);
-  if (!vale.activo) throw yaAnulado();
-  if (vale.saldoCentavos !== vale.importeCentavos) {
-    throw new ErrorUsuario('Ese vale ya se usó.', 'Sólo se puede anular un vale que no se usó.');
-  }
+  controlarSinUsar(vale);
   return transaccion(db, () => {
     const cobroId =
       dato<number>(db, sql`SELECT id FROM cobros WHERE tipo = 'vale' AND ref_id = ${id} AND activo = 1`) ??
@@ -244,6 +243,13 @@ function importeDeCambio(valor: unknown, notas: string | null): number {
   return importe;
 }
 
+function controlarSinUsar({ activo, saldoCentavos, importeCentavos }: Vale): void {
+  if (!activo) throw yaAnulado();
+  if (saldoCentavos !== importeCentavos) {
+    throw new ErrorUsuario('Ese vale ya se usó.', 'Sólo se puede anular un vale que no se usó.');
+  }
+}
+
 const yaAnulado = () => new ErrorUsuario('Ese vale ya está anulado.');
 
 /** `cuales` is the query's end, from its WHERE on. */
@@ -275,6 +281,17 @@ function activar(db: Base, id: number, cobroId: number | null, activo: boolean):
   if (cobroId !== null) activarCobro(db, cobroId, activo);
   ejecutar(db, sql`UPDATE vales SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
 }
+
+export const VALE_VENDIDO: Papel = {
+  tipo: 'vale',
+  derecho: edita('ventas'),
+  efecto: 'La tarjeta deja de servir para pagar.',
+  quitar(db, { refId }) {
+    controlarSinUsar(obtenerVale(db, refId));
+    activar(db, refId, null, false);
+  },
+  reponer: (db, { refId }) => activar(db, refId, null, true),
+};
 
 export const deshacerVale: Deshacedor = (db, { antes }) => {
   const { id, cobroId } = leerAntes(antes);

@@ -8,6 +8,8 @@ export class ErrorApi extends Error {
   readonly estado: number;
   /** What was asked of somebody outside surely didn't happen, whatever the status. */
   readonly sinEfecto: boolean;
+  /** A collection whose till was counted: its money can be given back out of today's. */
+  cobroId: number | undefined;
 
   constructor(mensaje: string, comoSeguir?: string, estado = 400, sinEfecto = false) {
     super(mensaje);
@@ -169,7 +171,9 @@ async function leerRechazo(respuesta: Response): Promise<ErrorApi> {
   const { mensaje = 'Algo no salió bien.', comoSeguir, sinEfecto } = cuerpo.error ?? {};
   if (status === 503 && headers.has('tvl-sin-conexion')) return new ErrorSinConexion(mensaje, comoSeguir);
   const pasa = headers.has('tvl-restaurando') || SIN_SESION.includes(mensaje);
-  return new (pasa ? ErrorPasajero : ErrorApi)(mensaje, comoSeguir, status, sinEfecto);
+  const rechazo = new (pasa ? ErrorPasajero : ErrorApi)(mensaje, comoSeguir, status, sinEfecto);
+  rechazo.cobroId = Number(headers.get('tvl-cobro')) || undefined;
+  return rechazo;
 }
 
 /** What the person reads of any failure: never a stack, nor the browser's English. */

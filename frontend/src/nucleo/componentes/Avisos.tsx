@@ -2,6 +2,7 @@ import { CloseButton, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { comoRechazo, token } from '@/nucleo/api/cliente.ts';
+import { devolucion } from '@/nucleo/api/devolucion.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
@@ -34,7 +35,9 @@ export function avisar(texto: string, mas: Omit<Aviso, 'id' | 'texto'> = {}): vo
 
 export function avisarFalla(error: unknown): void {
   const rechazo = comoRechazo(error);
-  avisar(rechazo.message, { detalle: rechazo.comoSeguir, falla: true, problema: problemaDe(rechazo) });
+  const { cobroId, message: motivo } = rechazo;
+  if (cobroId) devolucion.poner({ cobroId, motivo });
+  else avisar(motivo, { detalle: rechazo.comoSeguir, falla: true, problema: problemaDe(rechazo) });
 }
 
 /** The page may change under a notice: a dialog opens, a list arrives. */

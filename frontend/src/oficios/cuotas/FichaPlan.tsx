@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { CuotaPropia, PagoDeCuotas, PlanPropio } from '#servidor/lib/oficios/cuotasPropias/planes.ts';
 import { queSePago } from '#shared/bicis.ts';
 import { enMayuscula, formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
+import { DevolverCobro } from '@/caja/DevolverCobro.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -58,7 +59,7 @@ function Detalle({ plan, alCerrar }: { plan: PlanPropio; alCerrar(): void }) {
       detalle={`${tituloPlan(plan)} · ${plan.articulos}`}
       alCerrar={alCerrar}
       cifras={<Cifras plan={plan} />}
-      acciones={cobra && ultimo?.deshacible && <DeshacerCobro planId={plan.id} pago={ultimo} />}
+      acciones={cobra && ultimo && <VolverElUltimo planId={plan.id} pago={ultimo} />}
       papel={
         <Entregar
           comprobante={planParaFirmar(plan)}
@@ -171,6 +172,21 @@ function loQueFalta({ pagadoCentavos, saldoCentavos, diasAtraso }: CuotaPropia):
 
 const conMora = ({ importeCentavos, moraCentavos }: PagoDeCuotas) =>
   importeCentavos > 0 && moraCentavos > 0 ? `, con ${formatearDinero(moraCentavos)} por atraso` : '';
+
+/** Once its till was counted, the money goes back out of today's. */
+function VolverElUltimo({ planId, pago }: { planId: number; pago: PagoDeCuotas }) {
+  const [devolviendo, setDevolviendo] = useState(false);
+  const { deshacible, cobroId } = pago;
+  if (deshacible || cobroId === null) return deshacible && <DeshacerCobro planId={planId} pago={pago} />;
+  return (
+    <>
+      <Boton icono={IconArrowBackUp} tecla="Delete" onClick={() => setDevolviendo(true)}>
+        Devolver el último cobro
+      </Boton>
+      {devolviendo && <DevolverCobro cobroId={cobroId} alCerrar={() => setDevolviendo(false)} />}
+    </>
+  );
+}
 
 function DeshacerCobro({ planId, pago }: { planId: number; pago: PagoDeCuotas }) {
   const plata = formatearDinero(pago.importeCentavos + pago.moraCentavos);

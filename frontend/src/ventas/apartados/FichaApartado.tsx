@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { estadoDeSena } from '#shared/papeles.ts';
+import { DevolverCobro } from '@/caja/DevolverCobro.tsx';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -15,7 +16,7 @@ import { DialogoCobro } from '@/ventas/papeles/DialogoCobro.tsx';
 import { AlMostrador, EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { comoImpreso } from '@/ventas/papeles/textos.ts';
-import { Cancelar, DevolverSena, Extender } from './dialogos.tsx';
+import { Cancelar, Extender } from './dialogos.tsx';
 import { comprobanteDe, mensajeDe, nombreDePago, recordatorioDe, usadoDe } from './papel.tsx';
 
 export function FichaApartado({ clave, alCerrar }: PropsFicha) {
@@ -100,7 +101,7 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
       <Filas titulo="Pagos">
         {pagos.map((pago) => (
           <Fila
-            key={pago.fecha}
+            key={pago.id}
             titulo={nombreDePago(pago)}
             detalle={`${cuando(pago.fecha)} · ${pago.usuario}`}
             centavos={pago.importeCentavos}
@@ -120,12 +121,15 @@ function Detalle({ sena, alCerrar }: { sena: Sena; alCerrar(): void }) {
 /** Cancelled, it may have kept the deposit, or got a part back when a pick-up was annulled. */
 function Sobra({ sena }: { sena: Sena }) {
   const [devolviendo, setDevolviendo] = useState(false);
+  const cobroId = sena.pagos.findLast((pago) => pago.importeCentavos > 0)?.id;
   return (
     <>
       <Boton tecla="D" onClick={() => setDevolviendo(true)}>
         Devolver la seña
       </Boton>
-      {devolviendo && <DevolverSena sena={sena} alCerrar={() => setDevolviendo(false)} />}
+      {devolviendo && cobroId && (
+        <DevolverCobro todo cobroId={cobroId} alCerrar={() => setDevolviendo(false)} />
+      )}
     </>
   );
 }

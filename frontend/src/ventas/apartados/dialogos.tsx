@@ -34,32 +34,6 @@ export function Extender({ sena, alCerrar }: Props) {
   );
 }
 
-export function DevolverSena({ sena, alCerrar }: Props) {
-  const { sobraCentavos } = sena;
-  const plata = formatearDinero(sobraCentavos);
-  const [medio, setMedio] = useState<MedioCobro>('efectivo');
-  const devolver = useAccion((api) => api.post(`/senas/${sena.id}/devolver`, { medio, sobraCentavos }), {
-    aviso: `Devolvele ${plata} a ${sena.cliente}`,
-    deshacer: true,
-    enFormulario: true,
-    alTerminar() {
-      abrirCajonTras([medio]);
-      alCerrar();
-    },
-  });
-  return (
-    <Dialogo
-      titulo={`Devolverle ${plata} a ${sena.cliente}`}
-      subtitulo="Es lo que quedó de la seña."
-      ancho={30}
-      alCerrar={alCerrar}
-      enviar={{ texto: 'Devolver', ...devolver }}
-    >
-      <CampoMedio label="Cómo se la devolvés" valor={medio} alCambiar={setMedio} />
-    </Dialogo>
-  );
-}
-
 export function Cancelar({ sena, alCerrar }: Props) {
   const { id, cliente, pagadoCentavos } = sena;
   const haySena = pagadoCentavos > 0;

@@ -5,6 +5,7 @@ import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { ESTADOS_ENCARGO, type EstadoEncargo } from '#shared/papeles.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
+import { DevolverCobro } from '@/caja/DevolverCobro.tsx';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -57,8 +58,7 @@ function Detalle({ encargo, alCerrar }: { encargo: Encargo; alCerrar(): void }) 
       </Text>
       {!abierto && disponible > 0 && (
         <Alert color="orange" p="xs">
-          La seña de <Dinero centavos={disponible} fw={700} /> no se usó en ninguna venta. Si se la devolvés,
-          anotalo como retiro en la caja.
+          La seña de <Dinero centavos={disponible} fw={700} /> no se usó en ninguna venta.
         </Alert>
       )}
       <div>
@@ -99,9 +99,9 @@ const SIGUIENTE: Partial<Record<EstadoEncargo, EstadoEncargo>> = {
 };
 
 function Acciones({ encargo }: { encargo: Encargo }) {
-  const { id, cliente, estado, telefono, senaCentavos } = encargo;
-  const { comercio } = useSesion();
-  const [dialogo, setDialogo] = useState<'cambiar' | 'sena' | null>(null);
+  const { id, cliente, estado, telefono, senaCentavos, senaDisponibleCentavos, cobroId } = encargo;
+  const { comercio, puede } = useSesion();
+  const [dialogo, setDialogo] = useState<'cambiar' | 'sena' | 'devolver' | null>(null);
   const cerrar = () => setDialogo(null);
 
   const pasarA = useAccion((api, estado: EstadoEncargo) => api.post(`/encargos/${id}/estado`, { estado }), {
@@ -135,6 +135,14 @@ function Acciones({ encargo }: { encargo: Encargo }) {
             Deja seña
           </Boton>
         </>
+      )}
+      {senaDisponibleCentavos > 0 && puede('ventas', 'editar') && (
+        <Boton tecla="D" onClick={() => setDialogo('devolver')}>
+          Devolver la seña
+        </Boton>
+      )}
+      {dialogo === 'devolver' && cobroId && (
+        <DevolverCobro todo={!estaAbierto(encargo)} cobroId={cobroId} alCerrar={cerrar} />
       )}
       {dialogo === 'cambiar' && <FormularioEncargo encargo={encargo} alCrear={cerrar} alCerrar={cerrar} />}
       {dialogo === 'sena' && (

@@ -2,12 +2,22 @@ import { queSePago } from '#shared/bicis.ts';
 import { formatearImporte } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, ejecutar, sql, transaccion } from '../../../db/sql.ts';
+import { ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro, registrarCobro, validarCobro } from '../../caja/cobros.ts';
+import { type CobroHecho, huboOtros, type Papel } from '../../caja/devueltos.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
+import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, enteroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { type EstadoPlanPropio, type Imputacion, obtenerPlanPropio, type PlanPropio } from './planes.ts';
+import {
+  type EstadoPlanPropio,
+  type Imputacion,
+  leerImputaciones,
+  obtenerPlanPropio,
+  type PagoDeCuotas,
+  type PlanPropio,
+  ultimaVuelta,
+} from './planes.ts';
 
 /** `datos` is {importeCentavos, moraCentavos, medio}. The amount goes to the oldest instalments; late interest to none. */
 export function cobrarCuotasPropias(
@@ -52,24 +62,50 @@ export function deshacerCobroCuotas(db: Base, id: number, usuarioId: number): Pl
     const plan = obtenerPlanPropio(db, id);
     const [pago] = plan.pagos;
     if (!pago) throw new ErrorUsuario('Ese plan no tiene cobros para deshacer.');
-    const devolucion = plan.devoluciones.find((d) => d.fecha >= pago.fecha);
-    if (devolucion) {
-      throw new ErrorUsuario(
-        'Después de ese cobro volvió mercadería, y se devolvió según lo que había pagado.',
-        `Anulá primero la venta N.º ${devolucion.ventaNumero}.`,
-      );
-    }
-    const cobroId = dato<number | null>(
-      db,
-      sql`UPDATE cuotas_pagos SET activo = 0 WHERE id = ${pago.id} RETURNING cobro_id`,
-    );
-    if (cobroId) activarCobro(db, cobroId, false);
-    sumarPagado(db, id, pago.aCuotas, -1);
-    if (plan.estado === 'pagado') pasarA(db, id, 'vigente');
+    controlarQueNoVolvio(db, plan, pago);
+    if (pago.cobroId) activarCobro(db, pago.cobroId, false);
+    activarPago(db, plan.id, pago, false);
     const cobrado = formatearImporte(pago.importeCentavos + pago.moraCentavos);
     anotar(db, plan, usuarioId, 'modificar', `Deshizo el cobro de ${cobrado}`);
     return obtenerPlanPropio(db, id);
   });
+}
+
+export const CUOTA_PROPIA: Papel = {
+  tipo: 'cuota',
+  es: (db, cobro) => leerPago(db, cobro) !== undefined,
+  derecho: edita('cuotas'),
+  efecto: 'El cliente vuelve a deberlo.',
+  quitar(db, cobro) {
+    const plan = obtenerPlanPropio(db, cobro.refId);
+    const [pago] = plan.pagos;
+    if (pago?.cobroId !== cobro.id) throw huboOtros();
+    controlarQueNoVolvio(db, plan, pago);
+    activarPago(db, plan.id, pago, false);
+  },
+  reponer(db, cobro) {
+    const pago = leerPago(db, cobro);
+    const [ultimo] = obtenerPlanPropio(db, cobro.refId).pagos;
+    if (!pago || (ultimo && ultimo.id > pago.id)) throw huboOtros();
+    activarPago(db, cobro.refId, pago, true);
+  },
+};
+
+function leerPago(db: Base, { id, refId }: CobroHecho): PagoAplicado | undefined {
+  const pago = fila<{ id: number; aCuotas: string }>(
+    db,
+    sql`SELECT id, a_cuotas AS aCuotas FROM cuotas_pagos WHERE plan_id = ${refId} AND cobro_id = ${id}`,
+  );
+  return pago && { id: pago.id, aCuotas: leerImputaciones(pago.aCuotas) };
+}
+
+function controlarQueNoVolvio(db: Base, { ventaId }: PlanPropio, { fecha }: PagoDeCuotas): void {
+  const vuelta = ultimaVuelta(db, ventaId);
+  if (!vuelta || vuelta.fecha < fecha) return;
+  throw new ErrorUsuario(
+    'Después de ese cobro volvió mercadería, y se devolvió según lo que había pagado.',
+    `Anulá primero la venta N.º ${vuelta.numero}.`,
+  );
 }
 
 function leerImportes({ saldoCentavos, moraCentavos }: PlanPropio, datos: Campos) {
@@ -91,6 +127,30 @@ function imputar({ cuadro }: PlanPropio, importe: number): Imputacion[] {
     queda -= importeCentavos;
     return importeCentavos > 0 ? [{ numero, importeCentavos }] : [];
   });
+}
+
+interface PagoAplicado {
+  id: number;
+  aCuotas: readonly Imputacion[];
+}
+
+/** Of a payment, or of a return that took something off: what it covers is owed again, or isn't. */
+export function activarPago(db: Base, planId: number, { id, aCuotas }: PagoAplicado, activo: boolean): void {
+  if (activo) controlarQueSeDeben(obtenerPlanPropio(db, planId), aCuotas);
+  ejecutar(db, sql`UPDATE cuotas_pagos SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
+  sumarPagado(db, planId, aCuotas, activo ? 1 : -1);
+  const { estado, cuadro } = obtenerPlanPropio(db, planId);
+  const pagado = cuadro.every((cuota) => cuota.saldoCentavos === 0);
+  if ((estado === 'pagado') !== pagado) pasarA(db, planId, pagado ? 'pagado' : 'vigente');
+}
+
+function controlarQueSeDeben({ numero, cuadro }: PlanPropio, cuotas: readonly Imputacion[]): void {
+  const debe = (cuota: Imputacion) =>
+    cuadro.some((c) => c.numero === cuota.numero && c.saldoCentavos >= cuota.importeCentavos);
+  if (cuotas.every(debe)) return;
+  throw new ErrorUsuario(
+    `No se puede deshacer: las cuotas del plan N.º ${numero} que bajó esa devolución ya se pagaron.`,
+  );
 }
 
 export function sumarPagado(db: Base, planId: number, aCuotas: readonly Imputacion[], signo: 1 | -1): void {

@@ -1,9 +1,8 @@
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { DeudaDePlan } from '../../ventas/vecinos.ts';
-import { pasarA, sumarPagado } from './cobros.ts';
+import { activarPago, pasarA, sumarPagado } from './cobros.ts';
 import { type Imputacion, leerImputaciones, obtenerPlanPropio, type PlanPropio } from './planes.ts';
 
 /**
@@ -53,13 +52,7 @@ export function devueltoAlAnular(db: Base, ventaId: number, reaplicar: boolean):
     sql`SELECT id, plan_id AS planId, a_cuotas AS aCuotas FROM cuotas_pagos WHERE venta_id = ${ventaId} ORDER BY id`,
   );
   for (const { id, planId, aCuotas } of rebajas) {
-    const cuotas = leerImputaciones(aCuotas);
-    if (reaplicar) controlarQueSeDeben(obtenerPlanPropio(db, planId), cuotas);
-    ejecutar(db, sql`UPDATE cuotas_pagos SET activo = ${reaplicar ? 1 : 0} WHERE id = ${id}`);
-    sumarPagado(db, planId, cuotas, reaplicar ? 1 : -1);
-    const { estado, cuadro } = obtenerPlanPropio(db, planId);
-    const pagado = cuadro.every((cuota) => cuota.saldoCentavos === 0);
-    if ((estado === 'pagado') !== pagado) pasarA(db, planId, pagado ? 'pagado' : 'vigente');
+    activarPago(db, planId, { id, aCuotas: leerImputaciones(aCuotas) }, reaplicar);
   }
 }
 
@@ -74,13 +67,4 @@ function desdeLaUltima({ cuadro }: PlanPropio, importe: number): Imputacion[] {
     queda -= importeCentavos;
     return importeCentavos > 0 ? [{ numero, importeCentavos }] : [];
   });
-}
-
-function controlarQueSeDeben({ numero, cuadro }: PlanPropio, cuotas: readonly Imputacion[]): void {
-  const debe = (cuota: Imputacion) =>
-    cuadro.some((c) => c.numero === cuota.numero && c.saldoCentavos >= cuota.importeCentavos);
-  if (cuotas.every(debe)) return;
-  throw new ErrorUsuario(
-    `No se puede deshacer: las cuotas del plan N.º ${numero} que bajó esa devolución ya se pagaron.`,
-  );
 }

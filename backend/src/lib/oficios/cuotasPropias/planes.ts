@@ -3,7 +3,7 @@ import { type DeudaDeCuota, deudaDeCuota, type Frecuencia } from '#shared/financ
 import { dentroDe, formatearNumero, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, dato, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
+import { columna, conjunto, dato, fila, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { contiene } from '../../nucleo/comparar.ts';
@@ -81,6 +81,7 @@ export interface Imputacion {
 
 export interface PagoDeCuotas {
   id: number;
+  cobroId: number | null;
   fecha: string;
   medio: MedioCobro;
   importeCentavos: number;
@@ -136,8 +137,25 @@ export async function listarPlanesPropios(db: Base, filtro: FiltroPlanes = {}): 
 export function obtenerPlanPropio(db: Base, id: number): PlanPropio {
   const [plan] = leerPlanes(db, [id]);
   if (!plan) throw noEncontrado('ese plan de cuotas');
-  const devoluciones = devolucionesDe(db, id);
-  return { ...plan, pagos: pagosDe(db, id, devoluciones[0]?.fecha), devoluciones };
+  const pagos = pagosDe(db, id, ultimaVuelta(db, plan.ventaId)?.fecha);
+  return { ...plan, pagos, devoluciones: devolucionesDe(db, id) };
+}
+
+/**
+ * The last return of what the plan paid for, also through exchanges. What it gave back went by what was paid until then,
+ * whether it lowered the plan or not.
+ */
+export function ultimaVuelta(db: Base, ventaId: number): { numero: number; fecha: string } | undefined {
+  return fila(
+    db,
+    sql`WITH RECURSIVE suyas (id) AS (
+          SELECT ${ventaId}
+          UNION
+          SELECT v.id FROM suyas JOIN venta_items i ON i.venta_id = suyas.id
+          JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas v ON v.id = d.venta_id AND v.estado = 'cerrada')
+        SELECT numero, fecha FROM ventas WHERE id IN (SELECT id FROM suyas) AND total_centavos < 0
+        ORDER BY fecha DESC, id DESC LIMIT 1`,
+  );
 }
 
 /** For a customer's record, which the account doesn't tell of them. */
@@ -239,10 +257,11 @@ function comoVa(
   };
 }
 
-function pagosDe(db: Base, planId: number, ultimaDevolucion = ''): PagoDeCuotas[] {
+function pagosDe(db: Base, planId: number, vuelta = ''): PagoDeCuotas[] {
   return filas<Omit<PagoDeCuotas, 'aCuotas' | 'deshacible'> & { aCuotas: string; cerrada: string | null }>(
     db,
-    sql`SELECT p.id, p.fecha, p.medio, p.importe_centavos AS importeCentavos, p.mora_centavos AS moraCentavos,
+    sql`SELECT p.id, p.cobro_id AS cobroId, p.fecha, p.medio, p.importe_centavos AS importeCentavos,
+               p.mora_centavos AS moraCentavos,
                COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, p.a_cuotas AS aCuotas, caja.cerrada
         FROM cuotas_pagos p
         LEFT JOIN usuarios u ON u.id = p.usuario_id
@@ -251,7 +270,7 @@ function pagosDe(db: Base, planId: number, ultimaDevolucion = ''): PagoDeCuotas[
   ).map(({ cerrada, aCuotas, ...pago }, lugar) => ({
     ...pago,
     aCuotas: leerImputaciones(aCuotas),
-    deshacible: lugar === 0 && cerrada === null && pago.fecha > ultimaDevolucion,
+    deshacible: lugar === 0 && cerrada === null && pago.fecha > vuelta,
   }));
 }
 

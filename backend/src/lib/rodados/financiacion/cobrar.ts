@@ -10,13 +10,15 @@ import {
 } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, dato, fila, filas, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, dato, fila, filas, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro } from '../../caja/cobros.ts';
+import { type CobroHecho, huboOtros, type Papel, yaSeDevolvio } from '../../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, campos, enteroDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
-import { hoy } from '../entrada.ts';
+import { diaDe, hoy } from '../entrada.ts';
 import type { Operacion } from '../operaciones/ficha.ts';
 import { monedaPermitida, type Pago, pagoDevuelto, pasarPorCaja, TOLERANCIA, validarPago } from '../pago.ts';
 import {
@@ -261,26 +263,81 @@ export function devolverCuotas(db: Base, { id, numero, unidad }: Operacion, auto
   }
 }
 
-/** Newest first: each receipt remembers the instalments as the one before left them. */
-export const deshacerPagoPlan: Deshacedor = (db, { antes }) => {
-  const id = idDe(campos(antes).pagoId);
-  const recibo = fila<{ plan_id: number; cobro_id: number | null; aplicado: string }>(
-    db,
-    sql`SELECT plan_id, cobro_id, aplicado FROM plan_pagos WHERE id = ${id} AND activo = 1`,
-  );
-  if (!recibo) return;
-  planSinAnular(db, recibo.plan_id);
-  if (
-    dato(db, sql`SELECT 1 FROM plan_pagos WHERE plan_id = ${recibo.plan_id} AND activo = 1 AND id > ${id}`)
-  ) {
-    throw new ErrorUsuario(
-      'Después de ese cobro hubo otros del mismo plan.',
-      'Deshacé primero los más nuevos.',
-    );
-  }
-  if (recibo.cobro_id) activarCobro(db, recibo.cobro_id, false);
-  const cambios: Cambios = JSON.parse(recibo.aplicado);
-  for (const cuota of cambios.antes) escribirCuota(db, cuota);
-  escribirPlan(db, recibo.plan_id, { estado: cambios.estadoAntes });
-  actualizar(db, 'plan_pagos', id, { activo: 0 });
+export const CUOTA_FINANCIADA: Papel = {
+  tipo: 'cuota',
+  es: (db, cobro) => leerRecibo(db, suRecibo(cobro)) !== undefined,
+  derecho: edita('cobranza'),
+  efecto: 'El comprador vuelve a deberlo.',
+  quitar(db, cobro) {
+    const recibo = leerRecibo(db, suRecibo(cobro));
+    if (recibo?.activo) quitarRecibo(db, recibo);
+  },
+  reponer(db, cobro) {
+    const recibo = leerRecibo(db, suRecibo(cobro));
+    if (recibo) reponerRecibo(db, recibo);
+  },
 };
+
+const suRecibo = ({ id, refId }: CobroHecho) => sql`plan_id = ${refId} AND cobro_id = ${id}`;
+
+export const deshacerPagoPlan: Deshacedor = (db, { antes }) => {
+  const recibo = leerRecibo(db, sql`id = ${idDe(campos(antes).pagoId)}`);
+  if (!recibo) return;
+  if (!recibo.activo) throw yaSeDevolvio();
+  quitarRecibo(db, recibo);
+  if (recibo.cobro_id) activarCobro(db, recibo.cobro_id, false);
+};
+
+interface ReciboHecho {
+  id: number;
+  plan_id: number;
+  fecha: string;
+  tipo: PagoPlan['tipo'];
+  cobro_id: number | null;
+  aplicado: string;
+  activo: 0 | 1;
+}
+
+function leerRecibo(db: Base, cual: Sql): ReciboHecho | undefined {
+  return fila(
+    db,
+    sql`SELECT id, plan_id, fecha, tipo, cobro_id, aplicado, activo FROM plan_pagos WHERE ${cual}`,
+  );
+}
+
+/** Newest first: each receipt remembers the instalments as the one before left them. */
+function quitarRecibo(db: Base, { id, plan_id, aplicado }: ReciboHecho): void {
+  controlarQueEsElUltimo(db, plan_id, id);
+  const cambios: Cambios = JSON.parse(aplicado);
+  for (const cuota of cambios.antes) escribirCuota(db, cuota);
+  escribirPlan(db, plan_id, { estado: cambios.estadoAntes });
+  actualizar(db, 'plan_pagos', id, { activo: 0 });
+}
+
+/** The instalments are as it found them, so it does to them what it did then. */
+function reponerRecibo(db: Base, { id, plan_id, fecha, tipo, aplicado }: ReciboHecho): void {
+  controlarQueEsElUltimo(db, plan_id, id);
+  const cambios: Cambios = JSON.parse(aplicado);
+  const dia = diaDe(fecha);
+  const cuotas = cuotasDe(db, plan_id);
+  for (const antes of cambios.antes) {
+    const cuota = cuotas.find((c) => c.id === antes.id);
+    const parte = cambios.aplicado.find((a) => a.cuota === cuota?.numero);
+    escribirCuota(db, {
+      id: antes.id,
+      pagado: antes.pagado + (parte?.importeCentavos ?? 0),
+      quita: antes.quita + (parte?.quitaCentavos ?? 0),
+      moraDesde: cuota && cuota.vencimiento < dia ? dia : antes.moraDesde,
+    });
+  }
+  const saldo = sumarPor(cuotasDe(db, plan_id), saldoDeCuota);
+  const pagado = tipo === 'cancelacion' ? 'cancelado' : 'terminado';
+  escribirPlan(db, plan_id, { estado: saldo > 0 ? 'vigente' : pagado });
+  actualizar(db, 'plan_pagos', id, { activo: 1 });
+}
+
+function controlarQueEsElUltimo(db: Base, planId: number, id: number): void {
+  planSinAnular(db, planId);
+  const otros = sql`SELECT 1 FROM plan_pagos WHERE plan_id = ${planId} AND activo = 1 AND id > ${id}`;
+  if (dato(db, otros) !== undefined) throw huboOtros();
+}

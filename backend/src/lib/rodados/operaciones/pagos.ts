@@ -1,13 +1,16 @@
 import type { Funcion } from '#shared/funciones.ts';
 import { formatearMoneda } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, dato, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { dato, ejecutar, fila, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro } from '../../caja/cobros.ts';
+import { type Papel, yaSeDevolvio } from '../../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
+import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { type Pago, pasarPorCaja, TOLERANCIA, validarPago } from '../pago.ts';
 import {
+  excesoDe,
   type Operacion,
   obtenerOperacion,
   operacionAbierta,
@@ -76,21 +79,47 @@ export function anotarPago(
   });
 }
 
+export const PAGO_DE_UNIDAD: Papel = {
+  tipo: 'unidad',
+  derecho: edita('operaciones'),
+  efecto: 'Vuelve a faltar en la operación.',
+  quitar(db, { id, refId }) {
+    operacionAbierta(db, refId);
+    activarPago(db, suPago(refId, id), false);
+  },
+  reponer(db, { id, refId }) {
+    const antes = operacionAbierta(db, refId);
+    activarPago(db, suPago(refId, id), true);
+    if (excesoDe(obtenerOperacion(db, refId)) > excesoDe(antes) + TOLERANCIA) {
+      throw new ErrorUsuario('No se puede deshacer: la operación ya se pagó de otra manera.');
+    }
+  },
+};
+
+const suPago = (operacionId: number, cobroId: number) =>
+  sql`operacion_id = ${operacionId} AND cobro_id = ${cobroId}`;
+
+function activarPago(db: Base, cual: Sql, activo: boolean): void {
+  ejecutar(db, sql`UPDATE operacion_pagos SET activo = ${activo ? 1 : 0} WHERE ${cual}`);
+}
+
 /** As if it had never been made; refused once its shift was counted. */
 export function quitarPago(db: Base, pagoId: number): void {
   const cobroId = dato<number>(db, sql`SELECT cobro_id FROM operacion_pagos WHERE id = ${pagoId}`);
   if (cobroId) activarCobro(db, cobroId, false);
-  actualizar(db, 'operacion_pagos', pagoId, { activo: 0 });
+  activarPago(db, sql`id = ${pagoId}`, false);
 }
 
 export const deshacerPago: Deshacedor = (db, { antes }) => {
   const pagoId = idDe(campos(antes).pagoId);
   // A refund, or the undo of its whole reservation, took it out of the till already.
-  const yaSalio = dato(
+  const yaSalio = fila<{ anulada: 0 | 1 }>(
     db,
-    sql`SELECT 1 FROM operacion_pagos p JOIN operacion_pagos d ON d.operacion_id = p.operacion_id
-        WHERE p.id = ${pagoId} AND (p.activo = 0 OR d.tipo = 'devolucion' AND d.activo = 1)`,
+    sql`SELECT o.estado = 'anulada' AS anulada
+        FROM operacion_pagos p JOIN operaciones o ON o.id = p.operacion_id
+        LEFT JOIN operacion_pagos d ON d.operacion_id = o.id AND d.tipo = 'devolucion' AND d.activo = 1
+        WHERE p.id = ${pagoId} AND (p.activo = 0 OR d.id IS NOT NULL)`,
   );
-  if (yaSalio) throw operacionAnulada();
+  if (yaSalio) throw yaSalio.anulada ? operacionAnulada() : yaSeDevolvio();
   quitarPago(db, pagoId);
 };

@@ -1,0 +1,179 @@
+import { formatearImporte, formatearMoneda } from '#shared/formato.ts';
+import type { Funcion } from '#shared/funciones.ts';
+import type { Base } from '../../db/conexion.ts';
+import { dato, fila, sql, transaccion } from '../../db/sql.ts';
+import { type Derecho, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Campos, campos, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { ErrorUsuario, noEncontrado, sinPermiso } from '../nucleo/errores.ts';
+import { obtenerUsuario } from '../nucleo/usuarios.ts';
+import { activarCobro, type CobroNuevo, registrarCobro, textoMedio, validarCobro } from './cobros.ts';
+
+/**
+ * Money that goes back after the till that took it was counted: out of today's, and off the paper that it was paid for,
+ * in one step. A paper is whatever somebody pays on: a gift card, a layaway, a plan.
+ */
+
+/** How a paper lets go of what was paid on it, or refuses to. */
+export interface Papel {
+  tipo: CobroNuevo['tipo'];
+  /** For plans, of which there are two kinds. */
+  es?(db: Base, cobro: CobroHecho): boolean;
+  /** Who may give it back. */
+  derecho: Derecho;
+  /** What becomes of the paper, told beforehand. */
+  efecto: string;
+  /** Of a deposit: how much of it nobody has used. That much can go back; of anything else, all or nothing. */
+  disponible?(db: Base, id: number): number;
+  quitar?(db: Base, cobro: CobroHecho, centavos: number): void;
+  reponer?(db: Base, cobro: CobroHecho, centavos: number): void;
+}
+
+export interface CobroHecho {
+  id: number;
+  tipo: CobroNuevo['tipo'];
+  /** The paper's. */
+  refId: number;
+  concepto: string;
+  medio: CobroNuevo['medio'];
+  importe: number;
+  ganancia: number;
+  moneda: 'ARS' | 'USD';
+  importeMoneda: number | null;
+  cotizacion: number | null;
+}
+
+const PAPELES = new Map<string, Papel>();
+
+export function registrarPapeles(papeles: Readonly<Record<string, Papel>>): void {
+  for (const [nombre, papel] of Object.entries(papeles)) PAPELES.set(nombre, papel);
+}
+
+/** What whoever gives it back should know first. */
+export interface PorDevolver {
+  concepto: string;
+  medio: CobroNuevo['medio'];
+  moneda: 'ARS' | 'USD';
+  importeCentavos: number;
+  /** Of a deposit, which may be more than that collection: any part of it goes back. */
+  disponibleCentavos: number | null;
+  efecto: string;
+}
+
+export function cobroPorDevolver(db: Base, id: number, usuarioId: number): PorDevolver {
+  const { cobro, papel } = leerDevolvible(db, id, usuarioId);
+  const { concepto, medio, moneda, importe, importeMoneda } = cobro;
+  const disponible = papel.disponible?.(db, cobro.refId) ?? null;
+  return {
+    concepto,
+    medio,
+    moneda,
+    importeCentavos: Math.min(importeMoneda ?? importe, disponible ?? Infinity),
+    disponibleCentavos: disponible,
+    efecto: papel.efecto,
+  };
+}
+
+/** `datos` is {medio, importeCentavos}; the amount counts for deposits alone. Gives the change that can be undone. */
+export function devolverCobro(
+  db: Base,
+  funciones: ReadonlySet<Funcion>,
+  id: number,
+  datos: Campos,
+  usuarioId: number,
+): number {
+  return transaccion(db, () => {
+    const { cobro, papel } = leerDevolvible(db, id, usuarioId);
+    const { tipo, refId, concepto, moneda, importeMoneda, cotizacion } = cobro;
+    const disponible = papel.disponible?.(db, refId);
+    const pedido = disponible === undefined ? cobro.importe : (datos.importeCentavos ?? disponible);
+    if (disponible === 0 || (disponible === undefined && estaDevuelto(db, id))) {
+      throw yaSeDevolvio();
+    }
+    const { medio, importe } = validarCobro(db, funciones, datos.medio, pedido);
+    if (disponible !== undefined && importe > disponible) {
+      throw new ErrorUsuario(`Quedan ${formatearImporte(disponible)} para devolver.`);
+    }
+    papel.quitar?.(db, cobro, importe);
+    const devolucionId = registrarCobro(
+      db,
+      {
+        tipo: TIPO_DEVUELTO[tipo] ?? tipo,
+        refId,
+        concepto: `Devolución: ${concepto}`,
+        medio,
+        importe: -importe,
+        ganancia: -cobro.ganancia,
+        moneda,
+        importeMoneda: -(importeMoneda ?? 0),
+        cotizacion: cotizacion ?? undefined,
+      },
+      usuarioId,
+    );
+    const plata = formatearMoneda(importeMoneda ?? importe, moneda);
+    return registrar(db, {
+      usuarioId,
+      accion: 'crear',
+      entidad: 'cobro_devuelto',
+      entidadId: id,
+      descripcion: `Devolvió ${plata} de la caja (${textoMedio(medio)}): ${concepto}`,
+      antes: { devolucionId, importe },
+    });
+  });
+}
+
+/** The kinds that the till adds up apart from what came in. */
+const TIPO_DEVUELTO: Partial<Record<CobroNuevo['tipo'], CobroNuevo['tipo']>> = {
+  sena: 'sena_devolucion',
+  unidad: 'unidad_devolucion',
+};
+
+function leerDevolvible(db: Base, id: number, usuarioId: number): { cobro: CobroHecho; papel: Papel } {
+  const quien = obtenerUsuario(db, usuarioId);
+  const cobro = leerCobro(db, id);
+  const papel = cobro && papelDe(db, cobro);
+  if (!papel) throw noEncontrado('ese cobro');
+  if (!quien || !papel.derecho(quien, { id: 0, accion: 'crear', entidadId: id }, db)) {
+    throw sinPermiso('devolver esa plata');
+  }
+  return { cobro, papel };
+}
+
+function leerCobro(db: Base, id: number | null): CobroHecho | undefined {
+  return fila(
+    db,
+    sql`SELECT id, tipo, COALESCE(ref_id, 0) AS refId, concepto, medio, importe_centavos AS importe,
+               ganancia_centavos AS ganancia, moneda, importe_moneda_centavos AS importeMoneda, cotizacion
+        FROM cobros WHERE id = ${id} AND activo = 1 AND importe_centavos > 0`,
+  );
+}
+
+const papelDe = (db: Base, cobro: CobroHecho) =>
+  [...PAPELES.values()].find((papel) => papel.tipo === cobro.tipo && (papel.es?.(db, cobro) ?? true));
+
+function estaDevuelto(db: Base, cobroId: number): boolean {
+  const devuelto = sql`SELECT 1 FROM auditoria
+    WHERE entidad = 'cobro_devuelto' AND entidad_id = ${cobroId} AND accion = 'crear' AND deshecha_por IS NULL`;
+  return dato(db, devuelto) !== undefined;
+}
+
+export const yaSeDevolvio = () => new ErrorUsuario('De esa plata no queda nada para devolver.');
+
+/** Each payment of a plan stands on those before it. */
+export const huboOtros = () =>
+  new ErrorUsuario('Después de ese cobro hubo otros del mismo plan.', 'Deshacé primero los más nuevos.');
+
+/** Whoever may give it back may also take that back. */
+export const devuelveElCobro: Derecho = (quien, cambio, db) => {
+  const cobro = leerCobro(db, cambio.entidadId);
+  return (cobro && papelDe(db, cobro)?.derecho(quien, cambio, db)) ?? false;
+};
+
+export const deshacerCobroDevuelto: Deshacedor = (db, { entidadId, antes }) => {
+  const { devolucionId, importe } = campos(antes);
+  const cobro = leerCobro(db, entidadId);
+  const papel = cobro && papelDe(db, cobro);
+  if (!papel) throw noEncontrado('ese cobro');
+  activarCobro(db, idDe(devolucionId), false);
+  papel.reponer?.(db, cobro, numeroDe(importe));
+  return undefined;
+};

@@ -1,0 +1,82 @@
+import { Text } from '@mantine/core';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
+import type { PorDevolver } from '#servidor/lib/caja/devueltos.ts';
+import { formatearDinero, formatearMoneda } from '#shared/formato.ts';
+import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { devolucion } from '@/nucleo/api/devolucion.ts';
+import { useCelda } from '@/nucleo/celda.ts';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { CampoMedio } from './CampoMedio.tsx';
+import { abrirCajonTras } from './cajon.ts';
+
+interface Props {
+  cobroId: number;
+  /** Why it can't simply be undone. */
+  motivo?: string;
+  /** Proposes all that is left of the deposit, and not that collection alone. */
+  todo?: boolean;
+  alCerrar(): void;
+}
+
+/** Gives money back out of today's till, and takes it off the paper that it was paid for. */
+export function DevolverCobro(props: Props) {
+  const consulta = useConsulta<PorDevolver>(`/cobros/${props.cobroId}/devolucion`);
+  if (consulta.data) return <Formulario {...props} cobro={consulta.data} />;
+  return (
+    <Dialogo titulo="Devolver la plata" subtitulo={props.motivo} alCerrar={props.alCerrar}>
+      <SinDatos consulta={consulta} />
+    </Dialogo>
+  );
+}
+
+function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro: PorDevolver }) {
+  const { concepto, moneda, disponibleCentavos: disponible, efecto } = cobro;
+  const f = useFormulario<{ importeCentavos: number | null; medio: MedioCobro }>({
+    importeCentavos: todo && disponible !== null ? disponible : cobro.importeCentavos,
+    // Nobody gets their own cheque back from a till.
+    medio: cobro.medio === 'cheque' ? 'efectivo' : cobro.medio,
+  });
+  const { importeCentavos, medio } = f.datos;
+  const plata = formatearMoneda(importeCentavos ?? 0, moneda);
+  const devolver = useAccion((api) => api.post(`/cobros/${cobroId}/devolucion`, f.datos), {
+    aviso: `Devolviste ${plata}`,
+    deshacer: true,
+    enFormulario: true,
+    alTerminar() {
+      abrirCajonTras([medio]);
+      alCerrar();
+    },
+  });
+  return (
+    <Dialogo
+      titulo={`Devolver ${plata}`}
+      subtitulo={concepto}
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Devolver', ...devolver }}
+    >
+      <Text size="sm">
+        {motivo ? `${motivo} Podés devolver la plata de la caja de hoy.` : 'Sale de la caja de hoy.'} {efecto}
+      </Text>
+      {disponible !== null && (
+        <CampoDinero
+          label="Cuánto le devolvés"
+          required
+          description={`Le quedan ${formatearDinero(disponible)}.`}
+          {...f.campo('importeCentavos')}
+        />
+      )}
+      <CampoMedio label="Cómo se la devolvés" {...f.campo('medio')} />
+    </Dialogo>
+  );
+}
+
+/** In place of a notice, when what was to be undone is of a till that was counted. */
+export default function DevolverEnVezDeDeshacer() {
+  const cual = useCelda(devolucion);
+  return cual && <DevolverCobro {...cual} alCerrar={() => devolucion.poner(null)} />;
+}
