@@ -28,7 +28,12 @@ import { programarCelular } from './lib/enLinea/celular/enviar.ts';
 import { presentarResumenSemanal } from './lib/enLinea/celular/resumen.ts';
 import { programarCobrosAbiertos } from './lib/enLinea/mercadoPago/abiertos.ts';
 import { configCobroMp } from './lib/enLinea/mercadoPago/ajuste.ts';
-import { apartarCobroMp, atarCobroMp, validarPagoMp } from './lib/enLinea/mercadoPago/cobros.ts';
+import {
+  apartarCobroMp,
+  atarCobroMp,
+  pasarCobrosMp,
+  validarPagoMp,
+} from './lib/enLinea/mercadoPago/cobros.ts';
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
 import { programarReportes } from './lib/enLinea/programar.ts';
 import { tiendasEnUso } from './lib/enLinea/tiendas/cuentas.ts';
@@ -77,7 +82,14 @@ const VECINOS: Vecinos = {
   obras: OBRAS,
   envases: ENVASES,
   pedidos: PEDIDOS,
-  mercadoPago: { configCobroMp, validarPagoMp, atarCobroMp, apartarCobroMp, devolucionEnCamino },
+  mercadoPago: {
+    configCobroMp,
+    validarPagoMp,
+    atarCobroMp,
+    pasarCobrosMp,
+    apartarCobroMp,
+    devolucionEnCamino,
+  },
   facturacion: FACTURACION,
 };
 

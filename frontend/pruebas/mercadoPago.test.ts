@@ -208,6 +208,56 @@ test('a charge that the till lost is not paid twice: without its answer, with th
   await dice(dialogo).not.toContain('$ 2.200,00');
 });
 
+test('what was paid for a sale on hold goes to whichever till takes it back, and never to another customer', async () => {
+  const m = await enElMostrador();
+  const { pagina, comercio, dialogo } = m;
+  const caja = await cajaDePrueba(comercio, { carpetaPantalla: CARPETA_PANTALLA });
+  await caja.dueno.post('/mi-recorrido');
+  await caja.revisar();
+  for (const [donde, quien] of [
+    [comercio, comercio.dueno],
+    [caja, caja.dueno],
+  ] as const) {
+    await m.venderCon('q');
+    await m.teclear('2200');
+    await m.cobrar();
+    await m.cliente();
+    await dice(dialogo).toContain('$ 3.000,00');
+    await m.pulsar('Escape');
+    await m.mostrador.sinDialogo();
+    await m.pulsar('F7', 'Enter');
+    await pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
+
+    const otra = await puestoDe(donde, quien, '/vender');
+    const dialogoDeLaOtra = otra.pagina.getByRole('dialog').last();
+    await otra.pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
+    await otra.pulsar('F8');
+    await otra.pagina.getByRole('row', { name: /Yerba/ }).waitFor();
+    await otra.pulsar('Enter');
+    await mirarMostrador(otra.pagina).total('$ 3.000,00');
+
+    const leidos = pagina.waitForResponse(/cobros-sueltos/);
+    await pagina.reload();
+    await leidos;
+    await m.venderCon('q');
+    await dice(dialogo).not.toContain('quedaron sin venta');
+    await m.pulsar('Escape');
+    await m.mostrador.sinDialogo();
+    await m.pulsar('F10', 'x');
+
+    // Whoever has the sale can still use it for another.
+    await otra.pulsar('F10', 'x');
+    await dice(otra.pagina.locator('body')).toContain('no se le devolvió');
+    await otra.escanear(m.yerba.codigo);
+    await otra.pulsar('Enter');
+    await mirarMostrador(otra.pagina).dialogo('¿Cómo paga?');
+    await otra.pulsar('q');
+    await dice(dialogoDeLaOtra).toContain('Pagos que entraron y quedaron sin venta');
+    await otra.pulsar('F7', 'e', 'Enter');
+    await otra.pagina.getByRole('heading', { name: /registrada/ }).waitFor();
+  }
+});
+
 test('a charge that was paid while the power was out is told at the till, which remembers nothing of it', async () => {
   const m = await enElMostrador();
   const { pagina, pulsar, mostrador, dialogo } = m;

@@ -22,6 +22,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, diasPedidos, idsDe, textoONulo, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
+import { vecinosDe } from './vecinos.ts';
 
 /** What the till has at hand: quick keys, held sales and how the day goes. */
 
@@ -212,7 +213,7 @@ export function listarEspera(db: Base): VentaEnEspera[] {
   }));
 }
 
-/** Once: whoever takes it first has it. */
+/** Once: whoever takes it first has it, with what was paid for it. */
 export function retomarEspera(db: Base, id: number): unknown {
   return transaccion(db, () => {
     const datos = dato<string>(
@@ -220,10 +221,17 @@ export function retomarEspera(db: Base, id: number): unknown {
       sql`SELECT datos FROM ventas_espera WHERE id = ${id} AND retomada IS NULL`,
     );
     if (datos === undefined) throw noEncontrado('esa venta en espera');
+    vecinosDe(db).mercadoPago.pasarCobrosMp(db, columna(db, sql`${COBROS_EN_ESPERA} AND e.id = ${id}`));
     actualizar(db, 'ventas_espera', id, { retomada: new Date().toISOString(), datos: '' });
     return leerJson(datos);
   });
 }
+
+/** The charges that paid a part of the sales on hold. */
+export const COBROS_EN_ESPERA = sql`
+  SELECT json_extract(e.datos, pago.fullkey || '.mercadoPago.cobroId') AS cobroId
+  FROM ventas_espera e, json_each(iif(json_valid(e.datos), e.datos, '{}'), '$.pagos') pago
+  WHERE e.retomada IS NULL AND cobroId IS NOT NULL`;
 
 interface Cobrada {
   numero: number;

@@ -111,6 +111,8 @@ interface Areas {
       pago: { medio: string; cobradoCentavos: number; mercadoPago: unknown },
     ): { cobroId: number | null; marca: MarcaMp } | null;
     atarCobroMp(db: Base, cobroId: number, ventaId: number): void;
+    /** The current till has the sale that they paid a part of. */
+    pasarCobrosMp(db: Base, cobroIds: readonly number[]): void;
     /** For a sale made without connection, which ties no charge. false: it had paid another sale. */
     apartarCobroMp(db: Base, cobroId: number): boolean;
     /** A refund was asked for, and nobody knows yet whether it was made. */

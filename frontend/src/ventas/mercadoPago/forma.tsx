@@ -7,7 +7,7 @@ import type { Pago } from '@/ventas/vender/cuentas/borrador.ts';
 import { calcularPago, type Tarifas } from '@/ventas/vender/cuentas/sumas.ts';
 import type { Cobrando, FormaDePago } from '@/ventas/vender/formas.ts';
 import type { Lugares, Pasos } from '@/ventas/vender/pasos.ts';
-import { sinTerminar } from './recordados.ts';
+import { dejados, sinTerminar } from './recordados.ts';
 import { cobroDe } from './reglas.ts';
 
 const Nota = diferido(() => import('./Nota.tsx'));
@@ -17,13 +17,18 @@ const seguirCobro = async () => (await import('./cobro.tsx')).seguirCobro();
 
 export const mercadoPago: Pasos = {
   pagoEnCamino: ({ porMercadoPago }) => porMercadoPago && seguirCobro,
-  async ponerAlDia({ porMercadoPago }) {
+  alDejarEnEspera: ({ pagos }) => dejados.poner([...dejados.leer(), ...cobrosDe(pagos)]),
+  async ponerAlDia({ porMercadoPago, pagos }) {
+    const suyos = cobrosDe(pagos);
+    dejados.poner(dejados.leer().filter((id) => !suyos.includes(id)));
     for (const id of sinTerminar.leer().filter((otro) => otro !== porMercadoPago?.cobroId)) {
       (await import('./cancelar.ts')).cancelarOlvidado(id);
     }
   },
   partes: { bajoElComprador: Sueltos },
 };
+
+const cobrosDe = (pagos: readonly Pago[]) => pagos.flatMap((pago) => cobroDe(pago) ?? []);
 
 function Sueltos({ venta, config }: Lugares['bajoElComprador']) {
   const sinPrincipal = useCelda(sinConexion);

@@ -1,3 +1,4 @@
+import { celdaGuardada } from '@/nucleo/celda.ts';
 import { celdaDeEstaPc } from '@/nucleo/preferencias.ts';
 
 /** What this till knows of its charges and nobody else does. Unlike the sale on the counter, it outlives the program. */
@@ -13,3 +14,6 @@ export const marcadosAMano = idsGuardados('mp-a-mano');
 
 /** Paid without a sale, and somebody was told. */
 export const avisados = idsGuardados('mp-avisados');
+
+/** They left this till in a sale on hold: whoever takes that back, at another one too, has them. */
+export const dejados = celdaGuardada<readonly number[]>('mp-dejados', [], Array.isArray);

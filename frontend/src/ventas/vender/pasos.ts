@@ -66,6 +66,8 @@ export interface Pasos<Origen extends string = never> {
   tomarCodigo?(codigo: string): Promise<boolean>;
   /** Reads again what it copied into a sale that has waited. */
   ponerAlDia?(venta: Borrador): Promise<void>;
+  /** The sale leaves this till, on hold. */
+  alDejarEnEspera?(venta: Borrador): void;
   /** What it keeps of the customer who was just chosen. */
   leerComprador?(cliente: Cliente): Promise<Partial<Comprador>>;
   /** Asks for what it lacks of this sale, if anything, before "¿Cómo paga?". false: back to the sale. */

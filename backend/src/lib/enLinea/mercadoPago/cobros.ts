@@ -16,6 +16,7 @@ import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { type Campos, campos, idDe, idsDe, leerEntero, textoONulo } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { puestoActual } from '../../nucleo/peticion.ts';
+import { COBROS_EN_ESPERA } from '../../ventas/mostrador.ts';
 import { deEstaCaja, leerMp, nombreCaja, numeroCaja } from './ajuste.ts';
 import { pedir } from './cliente.ts';
 
@@ -72,14 +73,17 @@ export interface CobroSuelto extends Pick<CobroMp, 'id' | 'tipo' | 'importeCenta
 
 const HORAS_SUELTO = 3;
 
-/** Paid at this till, and no sale used them. After a cut the shop may learn of one long after it was started. */
+/**
+ * Paid at this till, and in no sale, not even in one on hold. After a cut the shop may learn of one long after it was
+ * started.
+ */
 export function cobrosSueltosMp(db: Base): CobroSuelto[] {
   const desde = new Date(Date.now() - HORAS_SUELTO * 3_600_000).toISOString();
   return filas(
     db,
     sql`SELECT id, tipo, importe_centavos AS importeCentavos, creado FROM mp_cobros
         WHERE venta_id IS NULL AND estado = 'pagado' AND puesto_id IS ${puestoActual()} AND actualizado >= ${desde}
-          AND id NOT IN ${conjunto(apartados(db))}
+          AND id NOT IN ${conjunto(apartados(db))} AND id NOT IN (${COBROS_EN_ESPERA})
         ORDER BY id DESC LIMIT 10`,
   );
 }
@@ -114,6 +118,13 @@ export function atarCobroMp(db: Base, cobroId: number, ventaId: number): void {
   ejecutar(
     db,
     sql`UPDATE mp_cobros SET venta_id = ${ventaId}, actualizado = ${new Date().toISOString()} WHERE id = ${cobroId}`,
+  );
+}
+
+export function pasarCobrosMp(db: Base, cobroIds: readonly number[]): void {
+  ejecutar(
+    db,
+    sql`UPDATE mp_cobros SET puesto_id = ${puestoActual()} WHERE venta_id IS NULL AND id IN ${conjunto(cobroIds)}`,
   );
 }
 

@@ -21,6 +21,7 @@ export async function dejarEnEspera(nombre?: string): Promise<void> {
     return avisar('Esa venta sigue esperando en Varias cajas', { detalle: 'Retomala desde ahí, con Alt+C.' });
   }
   await api.post('/ventas/espera', { nombre: nombre || nombreDe(datos), datos });
+  for (const pasos of PASOS) pasos.alDejarEnEspera?.(datos);
   cambiar(borradorNuevo);
   avisar('La venta quedó en espera');
   refrescar();
