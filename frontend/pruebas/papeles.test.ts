@@ -207,3 +207,58 @@ test('a quote on hold is charged once: its own screen takes it up, and one that 
   await escanear(JEAN);
   await dice(m.caja).toContain('$ 60.000,00');
 });
+
+test('the last article takes along all that was on its ticket, and brings it back; a customer keeps what is theirs', async () => {
+  const m = await mostrador('ferreteria', '/vender');
+  const { pagina, pulsar, teclear, escanear, dueno, dialogo, caja } = m;
+  const avisos = pagina.getByLabel('Avisos');
+  const cliente = pagina.locator('[aria-keyshortcuts=F3]');
+  const traer = (papel: string) => pagina.goto(pagina.url().replace(/\/vender.*/, `/vender?${papel}`));
+
+  await caja.waitFor();
+  await escanear(REMERA);
+  await dice(caja).toContain('$ 15.000,00');
+  await pulsar('F4');
+  await dialogo.waitFor();
+  await teclear('20');
+  await pulsar('Enter');
+  await dice(caja).toContain('$ 12.000,00');
+  await pulsar('Delete');
+  await dice(avisos).toMatch(/Quitaste Remera lisa.*Salió de la venta: Descuento/s);
+  await pulsar('Control+z');
+  await dice(caja).toContain('$ 12.000,00');
+  await pulsar('Delete');
+  await escanear(JEAN);
+  await dice(caja).toContain('$ 40.000,00');
+  // The next one's waits on hold.
+  await avisos.getByRole('button', { name: /Deshacer/ }).click();
+  await dice(caja).toContain('$ 12.000,00');
+  await pagina.getByRole('button', { name: /Retomar \(1\)/ }).waitFor();
+
+  await pulsar('Enter');
+  await dialogo.waitFor();
+  await teclear('5000');
+  await pulsar('Enter', 'Escape');
+  await dice(caja).toContain('$ 7.000,00');
+  await pulsar('Delete');
+  await dice(caja).toMatch(/Ya pagó\s+\$ 5\.000,00/);
+  await pulsar('F10', 'x');
+  await dice(caja).toContain('$ 0,00');
+
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Paz' })).cuerpo;
+  const items = [{ varianteId: unica(m.canilla), cantidad: 1, precioUnitarioCentavos: 2_000_000 }];
+  await dueno.post('/presupuestos', { clienteId, items });
+  await dueno.post('/presupuestos', { items });
+  await dueno.patch(`/clientes/${clienteId}`, { nombre: 'María Ruiz' });
+  await traer('presupuesto=1');
+  await dice(cliente).toContain('MARÍA RUIZ');
+  await pulsar('Delete', 'F3');
+  await dialogo.waitFor();
+  await teclear('ruiz');
+  await pagina.getByRole('option', { name: /MARÍA RUIZ/ }).waitFor();
+  await pulsar('Enter');
+  await dice(cliente).toContain('MARÍA RUIZ');
+  await traer('presupuesto=2');
+  await dice(caja).toContain('$ 20.000,00');
+  await dice(cliente).toContain('MARÍA RUIZ');
+});

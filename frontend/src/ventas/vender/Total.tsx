@@ -36,7 +36,7 @@ export function Total({ sumas, empezada, enCamino }: Props) {
       {anterior && aLaVista ? (
         <Importe {...resultadoDe(anterior)} color="green" />
       ) : (
-        <Importe {...importeDe(sumas)} color={devuelve ? 'orange' : undefined} />
+        <Importe {...importeDe(sumas)} color={devuelve || sumas.sobraCentavos > 0 ? 'orange' : undefined} />
       )}
       {/* The next customer's first scan may come before the change was handed over. */}
       {vuelto > 0 && !aLaVista && !devuelve && (

@@ -21,7 +21,10 @@ export function desgloseDe(sumas: Sumas): Cuenta[] {
 }
 
 /** The one figure that matters now. */
-export function importeDe({ totalCentavos, recargoCentavos, faltaCentavos }: Sumas): Cuenta {
+export function importeDe(sumas: Sumas): Cuenta {
+  const { renglones, totalCentavos, recargoCentavos, faltaCentavos, sobraCentavos } = sumas;
+  // All of it was taken off after a part was paid: that money is still this customer's.
+  if (renglones.length === 0 && sobraCentavos > 0) return { titulo: 'Ya pagó', centavos: sobraCentavos };
   if (totalCentavos < 0) {
     return { titulo: 'A favor del cliente', centavos: -totalCentavos - recargoCentavos };
   }
