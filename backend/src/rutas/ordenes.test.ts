@@ -164,7 +164,13 @@ test('finishing checks the next service, and going back clears it on the order a
   ] as const) {
     expect(await rechazo(() => pasar(id, 'terminada', datos))).toBe(mensaje);
   }
-  await bien(pasar(id, 'terminada', { proximaFecha: '1/4/2026', garantiaKm: 5000 }));
+  await bien(
+    pasar(id, 'terminada', {
+      proximaFecha: '1/4/2026',
+      proximoDetalle: 'Aceite y filtros',
+      garantiaKm: 5000,
+    }),
+  );
   expect(await rechazo(() => dueno.get(`/ordenes/${id}/caja`))).toBe('La orden no tiene nada para cobrar.');
   expect(await bien(pasar(id, 'en_taller'))).toMatchObject({
     terminado: null,
@@ -174,9 +180,15 @@ test('finishing checks the next service, and going back clears it on the order a
   expect((await bien(dueno.get(`/vehiculos/${vehiculoId}`))).proximaFecha).toBe('2026-04-01');
 
   await bien(dueno.put('/ordenes/service', { km: '5.000', meses: 1 }));
+  const otro = { proximoKm: 65_000, proximaFecha: '2026-04-30' };
+  const anotado = { proximoKm: null, proximaFecha: '2026-04-01', proximoDetalle: 'Aceite y filtros' };
+  expect(await bien(dueno.get(`/ordenes/${id}/service-sugerido`))).toEqual({ ...otro, anotado });
+  // Only the order that does that service leads to the next one.
+  const renglones = [{ descripcion: 'Filtro de aire', delCliente: true }];
+  await bien(dueno.put(`/ordenes/${id}`, { km: 60_000, renglones }));
   expect(await bien(dueno.get(`/ordenes/${id}/service-sugerido`))).toEqual({
-    proximoKm: 65_000,
-    proximaFecha: '2026-04-30',
+    ...otro,
+    proximoDetalle: 'Aceite y filtros',
   });
 });
 

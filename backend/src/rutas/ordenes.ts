@@ -15,7 +15,11 @@ import { cambiarEstadoOrden, marcarAvisoListo } from '../lib/oficios/ordenes/est
 import { listarOrdenes, obtenerOrden } from '../lib/oficios/ordenes/ficha.ts';
 import { crearOrden, guardarOrden } from '../lib/oficios/ordenes/guardar.ts';
 import { guardarConfigRecepcion, leerConfigRecepcion } from '../lib/oficios/ordenes/recepcion.ts';
-import { guardarServicePorDefecto, leerServicePorDefecto, serviceSugerido } from '../lib/oficios/service.ts';
+import {
+  guardarServicePorDefecto,
+  leerServicePorDefecto,
+  serviceAlTerminar,
+} from '../lib/oficios/service.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
 
@@ -64,7 +68,7 @@ export function rutasOrdenes(db: Base): Router {
     cambiarEstadoOrden(db, id(p), campos(p.body), quien(p), funcionesActivas(db)),
   );
   r.post('/:id/avisado', ver, (p) => marcarAvisoListo(db, id(p)), hecho);
-  r.get('/:id/service-sugerido', ver, (p) => serviceSugerido(db, obtenerOrden(db, id(p)).km));
+  r.get('/:id/service-sugerido', ver, (p) => serviceAlTerminar(db, obtenerOrden(db, id(p))));
   r.get('/:id/caja', requiere('ventas', 'ver', 'cobrar'), (p) =>
     ordenParaCaja(db, id(p), quien(p), funcionesActivas(db)),
   );

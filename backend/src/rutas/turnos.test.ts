@@ -28,13 +28,15 @@ test("a workshop's appointment names its vehicle and takes the price of its size
   expect(await dar({ productoId })).toMatchObject({
     servicio: 'Pulido',
     precioCentavos: 1500,
+    precioAcordado: false,
     duracionMin: 60,
   });
+  expect(await dar({ productoId, precioCentavos: 900 })).toMatchObject({ precioAcordado: true });
   expect(ultimoCambio()).toBe('Dio un turno a Fiat Cronos · AB 123 CD el 31/03/2026 a las 09:30 (Pulido)');
   expect(await dar({})).toMatchObject({ servicio: 'Revisión', precioCentavos: 0 });
   const ajeno = await dar({ productoId, clienteId: cliente(db, 'OMAR SUR') });
   expect(ajeno).toMatchObject({ vehiculoId: null, mascota: null, precioCentavos: 1000 });
-  expect(await bien(dueno.get('/turnos?desde=2026-03-31'))).toHaveLength(3);
+  expect(await bien(dueno.get('/turnos?desde=2026-03-31'))).toHaveLength(4);
 });
 
 test('what is wrong with an appointment is said, and nothing is saved', async () => {

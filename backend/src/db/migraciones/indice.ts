@@ -66,6 +66,7 @@ import { m064 } from './m064-listas.ts';
 import { m065 } from './m065-preventistas.ts';
 import { m066 } from './m066-pagos-con.ts';
 import { m067 } from './m067-momento-del-stock.ts';
+import { m068 } from './m068-precio-acordado.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -136,4 +137,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m065,
   m066,
   m067,
+  m068,
 ];

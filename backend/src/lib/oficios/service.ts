@@ -1,7 +1,7 @@
-import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
+import { dentroDe, fechaLocalISO, normalizarBusqueda } from '#shared/formato.ts';
 import { ESTADOS_EN_TALLER, nombreVehiculo, SERVICE_POR_DEFECTO } from '#shared/vehiculos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, columna, conjunto, filas, lista, type Sql, sql } from '../../db/sql.ts';
+import { actualizar, columna, conjunto, fila, filas, lista, type Sql, sql } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { type Campos, campos, enteroOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -67,6 +67,41 @@ export function serviceSugerido(db: Base, km: number | null): ServiceSugerido {
   // That was the last day of its month, which stands in for a day that the month lacks.
   fecha.setDate(Math.min(hoy.getDate(), fecha.getDate()));
   return { proximoKm: km === null ? null : km + cada.km, proximaFecha: fechaLocalISO(fecha) };
+}
+
+interface Anotado {
+  proximoKm: number | null;
+  proximaFecha: string | null;
+  proximoDetalle: string | null;
+}
+
+export interface ServiceAlTerminar extends ServiceSugerido {
+  /** What the vehicle is due for, by which it goes on: the order did something else. */
+  anotado?: Anotado;
+  /** What was due, and was done now. */
+  proximoDetalle?: string | null;
+}
+
+export function serviceAlTerminar(
+  db: Base,
+  orden: { km: number | null; vehiculoId: number; renglones: readonly { descripcion: string }[] },
+): ServiceAlTerminar {
+  const sugerido = serviceSugerido(db, orden.km);
+  const anotado = fila<Anotado>(
+    db,
+    sql`SELECT proximo_km AS proximoKm, proxima_fecha AS proximaFecha, proximo_detalle AS proximoDetalle
+        FROM vehiculos WHERE id = ${orden.vehiculoId} AND (proximo_km IS NOT NULL OR proxima_fecha IS NOT NULL)`,
+  );
+  if (!anotado) return sugerido;
+  const hecho = normalizarBusqueda(orden.renglones.map((r) => r.descripcion).join(' '));
+  const { proximoDetalle } = anotado;
+  return seHizo(proximoDetalle, hecho) ? { ...sugerido, proximoDetalle } : { ...sugerido, anotado };
+}
+
+/** By any word of it: "Aceite y filtros" is in "Filtro de aire". */
+function seHizo(detalle: string | null, hecho: string): boolean {
+  const palabras = normalizarBusqueda(detalle ?? 'aceite filtro').match(/[a-z]{4,}/g) ?? [];
+  return ['service', ...palabras].some((palabra) => hecho.includes(palabra.replace(/e?s$/, '')));
 }
 
 export type IntervaloService = typeof SERVICE_POR_DEFECTO;

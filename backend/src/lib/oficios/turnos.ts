@@ -46,6 +46,8 @@ export interface Turno {
   productoId: number | null;
   servicio: string;
   precioCentavos: number;
+  /** Somebody typed it; else it is what the service cost for what was known then. */
+  precioAcordado: boolean;
   estado: EstadoTurno;
   ventaId: number | null;
   avisado: string | null;
@@ -58,7 +60,10 @@ export interface Turno {
 /** Both days count. */
 export function listarTurnos(db: Base, desde: unknown, hasta: unknown): Turno[] {
   if (!esDia(desde) || !esDia(hasta)) throw new ErrorUsuario('Elegí el día.');
-  return filas(db, sql`${TURNOS} WHERE t.fecha BETWEEN ${desde} AND ${hasta} ORDER BY t.fecha, t.hora, t.id`);
+  return filas<FilaTurno>(
+    db,
+    sql`${TURNOS} WHERE t.fecha BETWEEN ${desde} AND ${hasta} ORDER BY t.fecha, t.hora, t.id`,
+  ).map(comoTurno);
 }
 
 export function obtenerTurno(db: Base, id: number): Turno {
@@ -199,6 +204,7 @@ function comoColumnas(turno: unknown): Columnas {
     vehiculo_id: t.vehiculoId,
     producto_id: t.productoId,
     precio_centavos: t.precioCentavos,
+    precio_acordado: t.precioAcordado === false ? 0 : 1,
   };
   return columnasDe(cambiables, Object.keys(cambiables));
 }
@@ -208,13 +214,20 @@ function comoColumnas(turno: unknown): Columnas {
 const TURNOS = sql`
   SELECT t.id, t.fecha, t.hora, t.duracion_min AS duracionMin, t.cliente_id AS clienteId, t.cliente, t.telefono,
          t.mascota_id AS mascotaId, t.mascota, t.producto_id AS productoId, t.servicio,
-         t.precio_centavos AS precioCentavos, t.estado, t.venta_id AS ventaId, t.avisado, t.notas, t.atiende, m.raza,
+         t.precio_centavos AS precioCentavos, t.precio_acordado AS precioAcordado, t.estado, t.venta_id AS ventaId, t.avisado, t.notas, t.atiende, m.raza,
          t.vehiculo_id AS vehiculoId
   FROM turnos t LEFT JOIN mascotas m ON m.id = t.mascota_id`;
 
-function buscarTurno(db: Base, id: number): Turno | undefined {
-  return fila(db, sql`${TURNOS} WHERE t.id = ${id}`);
+interface FilaTurno extends Omit<Turno, 'precioAcordado'> {
+  precioAcordado: number;
 }
+
+function buscarTurno(db: Base, id: number): Turno | undefined {
+  const turno = fila<FilaTurno>(db, sql`${TURNOS} WHERE t.id = ${id}`);
+  return turno && comoTurno(turno);
+}
+
+const comoTurno = (turno: FilaTurno): Turno => ({ ...turno, precioAcordado: turno.precioAcordado === 1 });
 
 function escribir(db: Base, id: number, columnas: Columnas): void {
   actualizar(db, 'turnos', id, { ...columnas, actualizado: new Date().toISOString() });
@@ -297,6 +310,7 @@ function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
   );
   let servicio = producto?.nombre ?? textoOpcional(datos.servicio, 80);
   let precio = loEscrito(datos.precioCentavos);
+  const precio_acordado = precio === undefined ? 0 : 1;
   if (producto) {
     const varianteId = primeraVariante(db, producto.id);
     precio ??= vehiculoId && varianteId ? precioParaVehiculo(db, varianteId, vehiculoId) : producto.precio;
@@ -308,5 +322,5 @@ function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
   }
   if (servicio === null) throw new ErrorUsuario('Elegí el servicio.');
   const precio_centavos = leerImporte(precio, 0, 'Revisá el precio.');
-  return { producto_id: producto?.id ?? null, servicio, precio_centavos };
+  return { producto_id: producto?.id ?? null, servicio, precio_centavos, precio_acordado };
 }

@@ -1,7 +1,7 @@
-import { TextInput } from '@mantine/core';
+import { Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { Orden } from '#servidor/lib/oficios/ordenes/ficha.ts';
-import type { ServiceSugerido } from '#servidor/lib/oficios/service.ts';
+import type { ServiceAlTerminar } from '#servidor/lib/oficios/service.ts';
 import { type EstadoOrden, estaAbierta } from '#shared/vehiculos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -13,6 +13,7 @@ import { BotonCambiar, BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { atarCampos } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { decirService } from '@/oficios/vehiculos/textos.ts';
 import { CambiarOrden } from './formulario/Formulario.tsx';
 import { tituloOrden } from './textos.ts';
 
@@ -135,11 +136,15 @@ const SIN_NADA: Fin = {
 
 function Terminar({ orden, alCerrar }: Props) {
   const { tiene } = useSesion();
-  const sugerido = useConsulta<ServiceSugerido>(
+  const sugerido = useConsulta<ServiceAlTerminar>(
     tiene('aviso_service') ? `/ordenes/${orden.id}/service-sugerido` : null,
   );
   const [escrito, setEscrito] = useState<Fin>();
-  const datos = escrito ?? { ...SIN_NADA, ...sugerido.data };
+  const { anotado, proximoDetalle, ...propuesto } = sugerido.data ?? {};
+  const datos = escrito ?? {
+    ...SIN_NADA,
+    ...(!anotado && { ...propuesto, proximoDetalle: proximoDetalle ?? '' }),
+  };
   const f = atarCampos(datos, (cambio) => setEscrito(cambio(datos)));
   // An undo would leave the next service on the vehicle; going back to the workshop is at hand instead.
   const terminar = useAccion(
@@ -161,6 +166,12 @@ function Terminar({ orden, alCerrar }: Props) {
     >
       {tiene('aviso_service') && (
         <>
+          {anotado && (
+            <Text size="sm">
+              Ya tiene anotado un service {decirService(anotado)}
+              {anotado.proximoDetalle && ` (${anotado.proximoDetalle})`}. Si lo dejás vacío, queda ese.
+            </Text>
+          )}
           <Columnas>
             <CampoNumero label="Próximo service a los" sufijo="km" {...f.campo('proximoKm')} />
             <CampoFecha porVenir label="O el día" {...f.campo('proximaFecha')} />

@@ -12,13 +12,15 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { comoCliente } from '@/oficios/vehiculos/dueno.ts';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
 import { PedirTamano, useFaltaTamano } from '@/oficios/vehiculos/PedirTamano.tsx';
-import { CamposCliente, NADIE } from '@/ventas/papeles/CamposCliente.tsx';
+import { CamposCliente, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
 import { type Borrador, VACIO } from './formulario/borrador.ts';
 import { FormularioOrden } from './formulario/Formulario.tsx';
 
 interface Props {
   /** It is asked for when it isn't known. */
   vehiculo?: Vehiculo;
+  /** Who brings one that isn't known yet. */
+  de?: Persona;
   inicial?: Partial<Borrador>;
   alCrear?(): unknown;
   alCerrar(): void;
@@ -35,10 +37,10 @@ export function NuevaOrden(props: Props) {
   }
   if (vehiculo) return <OrdenPara {...props} vehiculo={vehiculo} />;
   return tiene('taller_bicis') ? (
-    <QueBici alElegir={elegir} alCerrar={alCerrar} />
+    <QueBici conocido={props.de ?? NADIE} alElegir={elegir} alCerrar={alCerrar} />
   ) : (
     <Dialogo titulo="Nueva orden" subtitulo="Empezá por la patente." alCerrar={alCerrar}>
-      <ElegirVehiculo alElegir={elegir} />
+      <ElegirVehiculo de={props.de} alElegir={elegir} />
     </Dialogo>
   );
 }
@@ -49,6 +51,10 @@ function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo:
   // Looked up once, before anything is typed: the service would refuse a second order only at the end.
   const [suya, setSuya] = useState<ResumenOrden | null>();
   const { id: vehiculoId, km } = vehiculo;
+  const servicio = inicial?.renglones?.find((r) => r.precioCentavos === null);
+  const precio = useConsulta<{ precioCentavos: number }>(
+    servicio ? `/vehiculos/${vehiculoId}/precio/${servicio.varianteId}` : null,
+  );
   if (suya === undefined) {
     if (!isFetching) {
       const enTaller = (o: ResumenOrden) => ESTADOS_EN_TALLER.some((estado) => estado === o.estado);
@@ -72,12 +78,17 @@ function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo:
       </Dialogo>
     );
   }
+  if (precio.isLoading) return null;
   return (
     <FormularioOrden
       titulo="Nueva orden"
       para={{ ...vehiculo, vehiculoId, vehiculo: nombreVehiculo(vehiculo) }}
       kmAnteriores={km}
-      inicial={{ ...VACIO, ...inicial }}
+      inicial={{
+        ...VACIO,
+        ...inicial,
+        renglones: (inicial?.renglones ?? []).map((r) => (r === servicio ? { ...r, ...precio.data } : r)),
+      }}
       guardar={(api, datos) => api.post<Orden>('/ordenes', { ...datos, vehiculoId })}
       alGuardar={({ id }) => {
         alCrear?.();
@@ -89,8 +100,14 @@ function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo:
   );
 }
 
-function QueBici({ alElegir, alCerrar }: { alElegir(bici: Vehiculo): void; alCerrar(): void }) {
-  const [dueno, setDueno] = useState(NADIE);
+interface PropsBici {
+  conocido: Persona;
+  alElegir(bici: Vehiculo): void;
+  alCerrar(): void;
+}
+
+function QueBici({ conocido, alElegir, alCerrar }: PropsBici) {
+  const [dueno, setDueno] = useState(conocido);
   const suyas =
     useConsulta<{ descripcion: string }[]>(dueno.id ? `/bicis/taller/cliente/${dueno.id}` : null).data ?? [];
   const [elegida, elegir] = useState<string | null>();

@@ -18,7 +18,8 @@ import { type Borrador, renglonNuevo } from '@/oficios/ordenes/formulario/borrad
 import { NuevaOrden } from '@/oficios/ordenes/NuevaOrden.tsx';
 import { saludo } from '@/oficios/vehiculos/textos.ts';
 import { Avisarle } from '@/ventas/papeles/Avisarle.tsx';
-import { FormularioTurno } from './FormularioTurno.tsx';
+import type { Persona } from '@/ventas/papeles/CamposCliente.tsx';
+import { FormularioTurno, personaDe } from './FormularioTurno.tsx';
 import { decirDia, esPeluqueria, horaDeFin, NOMBRE_ESTADO } from './textos.ts';
 
 const DESDE_RESERVADO = [
@@ -123,12 +124,12 @@ export function FichaTurno({ turno, alMover, alCerrar }: Props) {
   );
 }
 
-/** Its vehicle, and its service as the first line, at the price that was agreed. */
+/** Its vehicle or who brings one, and its service as the first line: at the price that was agreed, if any was. */
 async function ordenPara(
   api: Api,
   turno: Turno,
-): Promise<{ vehiculo?: Vehiculo; inicial: Partial<Borrador> }> {
-  const { vehiculoId, productoId, servicio, precioCentavos, notas } = turno;
+): Promise<{ vehiculo?: Vehiculo; de: Persona; inicial: Partial<Borrador> }> {
+  const { vehiculoId, productoId, servicio, precioAcordado, precioCentavos, notas } = turno;
   const varianteId = (await api.get<ServicioOfrecido[]>('/turnos/servicios')).find(
     (s) => s.productoId === productoId,
   )?.varianteId;
@@ -136,11 +137,12 @@ async function ordenPara(
     productoId,
     varianteId,
     descripcion: servicio,
-    precioCentavos,
+    precioCentavos: precioAcordado || !varianteId ? precioCentavos : null,
     mecanico: turno.atiende,
   });
   return {
     vehiculo: vehiculoId === null ? undefined : await api.get<Vehiculo>(`/vehiculos/${vehiculoId}`),
+    de: personaDe(turno),
     inicial: {
       pedido: [servicio, notas].filter(Boolean).join('. '),
       renglones: varianteId || precioCentavos > 0 ? [renglon] : [],

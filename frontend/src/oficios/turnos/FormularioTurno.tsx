@@ -53,7 +53,14 @@ const conVehiculo = (v: Vehiculo): Partial<Datos> => ({
 
 const escritoDe = (turno: Turno): Datos => ({
   ...turno,
-  persona: { id: turno.clienteId ?? undefined, nombre: turno.cliente, telefono: turno.telefono },
+  precioCentavos: turno.precioAcordado ? turno.precioCentavos : null,
+  persona: personaDe(turno),
+});
+
+export const personaDe = ({ clienteId, cliente, telefono }: Turno): Persona => ({
+  id: clienteId ?? undefined,
+  nombre: cliente,
+  telefono,
 });
 
 export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar, alCerrar }: Props) {

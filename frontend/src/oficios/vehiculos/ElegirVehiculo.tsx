@@ -8,11 +8,14 @@ import {
 } from '#shared/vehiculos.ts';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import type { Persona } from '@/ventas/papeles/CamposCliente.tsx';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { conSuPatente } from './textos.ts';
 
 interface Props extends PropsDelCampo {
   elegido?: string;
+  /** Of one that is added here. */
+  de?: Persona;
   alElegir(vehiculo: Vehiculo): void;
   alQuitar?(): void;
 }
@@ -26,7 +29,7 @@ export function comoPatente(buscado: string): string | null {
 }
 
 /** By plate, model or owner. One that isn't there yet is added on the spot. */
-export function ElegirVehiculo({ alElegir, ...campo }: Props) {
+export function ElegirVehiculo({ de, alElegir, ...campo }: Props) {
   const { agrega } = useSesion();
   const [nuevo, setNuevo] = useState<{ patente: string | null }>();
   const { q, hallados = [], vaciar, busqueda } = useHallados<Vehiculo[]>('/vehiculos');
@@ -57,7 +60,9 @@ export function ElegirVehiculo({ alElegir, ...campo }: Props) {
         {...busqueda}
         {...campo}
       />
-      {nuevo && <FormularioVehiculo {...nuevo} alGuardar={alElegir} alCerrar={() => setNuevo(undefined)} />}
+      {nuevo && (
+        <FormularioVehiculo {...nuevo} de={de} alGuardar={alElegir} alCerrar={() => setNuevo(undefined)} />
+      )}
     </>
   );
 }
