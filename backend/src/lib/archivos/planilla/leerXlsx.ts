@@ -4,7 +4,7 @@ import { type Celda, type Fila, Grilla, MAXIMO_CELDAS } from './grilla.ts';
 import { demasiadoGrande, sinHojas } from './rechazos.ts';
 import { type ContarTitulos, FILAS_DE_TITULOS } from './titulos.ts';
 import { atributo, lectorXml, type Oyente } from './xml.ts';
-import { abrirZip, type Partes } from './zip.ts';
+import { abrirZip, type Leido, type Partes } from './zip.ts';
 
 /** A sheet of a workbook that holds rows. */
 export interface Hoja {
@@ -29,10 +29,11 @@ export async function abrirLibro(bytes: Buffer, contarTitulos: ContarTitulos = (
   if (hojas.length === 0) throw sinHojas();
   const comunes = { cadenas: await leerCadenas(partes), porcentajes: await estilosDePorcentaje(partes) };
   const conFilas: (Hoja & { titulos: number })[] = [];
+  const leido = { bytes: 0 };
   for (const { nombre, parte } of hojas) {
-    const leer = (hasta?: number) => leerHoja(partes, parte, comunes, hasta);
+    const leer = (alcance?: Alcance) => leerHoja(partes, parte, comunes, alcance);
     // The only one is read whatever it holds.
-    const primeras = hojas.length > 1 ? await leer(FILAS_DE_TITULOS) : [];
+    const primeras = hojas.length > 1 ? await leer({ hasta: FILAS_DE_TITULOS, leido }) : [];
     if (hojas.length > 1 && primeras.length === 0) continue;
     conFilas.push({ nombre, leer: () => leer(), titulos: Math.sign(contarTitulos(primeras)) });
   }
@@ -44,12 +45,17 @@ interface Comunes {
   porcentajes: ReadonlySet<number>;
 }
 
-/** `hasta`: no more rows than about these are needed. */
+interface Alcance {
+  /** No more rows than about these are needed. */
+  hasta?: number;
+  leido?: Leido;
+}
+
 async function leerHoja(
   partes: Partes,
   parte: string,
   { cadenas, porcentajes }: Comunes,
-  hasta = Number.POSITIVE_INFINITY,
+  { hasta = Number.POSITIVE_INFINITY, leido }: Alcance = {},
 ): Promise<Fila[]> {
   const grilla = new Grilla();
   await recorrer(
@@ -57,6 +63,7 @@ async function leerHoja(
     parte,
     new LectorHoja(grilla, cadenas, porcentajes),
     () => grilla.filas.length > hasta,
+    leido,
   );
   return grilla.terminar();
 }
@@ -66,11 +73,12 @@ async function recorrer(
   nombre: string,
   oyente: Oyente,
   alcanza = () => false,
+  leido?: Leido,
 ): Promise<void> {
   const leer = partes.get(nombre);
   if (!leer) return;
   const recibir = lectorXml(oyente);
-  for await (const trozo of leer()) {
+  for await (const trozo of leer(leido)) {
     recibir(trozo);
     if (alcanza()) return;
   }

@@ -5,19 +5,26 @@ import { ZipFile } from 'yazl';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { demasiadoGrande, ilegible } from './rechazos.ts';
 
-/** The files inside a ZIP, by name in lower case (not every program writes the same capitals). */
-export type Partes = ReadonlyMap<string, () => AsyncIterable<string>>;
+/**
+ * The files inside a ZIP, by name in lower case (not every program writes the same capitals). Those that are read with
+ * the same `leido` share what one alone may inflate to: a small ZIP can have hundreds of names for a huge part.
+ */
+export type Partes = ReadonlyMap<string, (leido?: Leido) => AsyncIterable<string>>;
+
+export interface Leido {
+  bytes: number;
+}
 
 // A sheet of 100,000 rows and 30 columns inflates to about half of this.
 const MAXIMO_INFLADO = 256 * 1024 * 1024;
 const TROZO = 64 * 1024;
 
 export async function abrirZip(bytes: Buffer): Promise<Partes> {
-  const partes = new Map<string, () => AsyncIterable<string>>();
+  const partes = new Map<string, (leido?: Leido) => AsyncIterable<string>>();
   try {
     const zip = await fromBufferPromise(sinCola(bytes));
     for await (const entrada of zip.eachEntry()) {
-      partes.set(entrada.fileName.toLowerCase(), () => leerParte(zip, entrada));
+      partes.set(entrada.fileName.toLowerCase(), (leido = { bytes: 0 }) => leerParte(zip, entrada, leido));
     }
   } catch {
     // Whatever the library objects to, the file is at fault and the person can save it again.
@@ -34,9 +41,9 @@ function sinCola(bytes: Buffer): Buffer {
   return bytes.subarray(0, fin + 22 + comentario);
 }
 
-async function* leerParte(zip: ZipLeido, entrada: Entry): AsyncGenerator<string> {
+async function* leerParte(zip: ZipLeido, entrada: Entry, leido: Leido): AsyncGenerator<string> {
   // The library stops where the content turns out longer than it says here.
-  if (entrada.uncompressedSize > MAXIMO_INFLADO) throw demasiadoGrande();
+  if (entrada.uncompressedSize > MAXIMO_INFLADO - leido.bytes) throw demasiadoGrande();
   const respirar = crearRespiro();
   const utf8 = new TextDecoder();
   let suma = 0;
@@ -47,6 +54,7 @@ async function* leerParte(zip: ZipLeido, entrada: Entry): AsyncGenerator<string>
       for (let i = 0; i < bytes.length; i += TROZO) {
         const trozo = bytes.subarray(i, i + TROZO);
         suma = crc32(trozo, suma);
+        leido.bytes += trozo.length;
         yield utf8.decode(trozo, { stream: true });
         await respirar();
       }
