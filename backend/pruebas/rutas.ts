@@ -48,7 +48,7 @@ const DISPARATES: readonly unknown[] = [
   ...[null, true, '', ' ', '0', '-1', 'NaN', '1e999', '2026-13-45', '+275760-09-13'],
   ...['constructor', '__proto__', '%', "' OR 1=1 --", '\0\n', '\ud800', 'x'.repeat(5000), '🙂'.repeat(300)],
   ...[0, -1, 1.5, 5e-324, 1e15, 2 ** 53 + 2, 1e21, Number.MAX_VALUE],
-  ...[[], {}, [null], [[]], [{}], [1, 1], { a: { b: [1] } }],
+  ...[[], {}, [null], [[]], [{}], [1, 1], { a: { b: [1] } }, { toString: 1 }],
 ];
 
 /** Some of what a route reads, between sensible and absurd. */

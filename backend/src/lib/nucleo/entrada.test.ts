@@ -18,6 +18,7 @@ test.each([
   ['9'.repeat(30), nada, nada],
   [true, nada, nada],
   [[7], nada, nada],
+  [{ toString: 1 }, nada, nada],
 ])('of the row that %j names, the id is %j, and %j where it may be nobody', (valor, id, opcional) => {
   expect([idDe(valor), idOpcional(valor)]).toEqual([id, opcional]);
 });

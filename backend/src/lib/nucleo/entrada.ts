@@ -23,7 +23,8 @@ export function idDe(valor: unknown): number {
 
 /** The row that a request may point to. Nonsense isn't nobody: it is still asked for, so that it is missed. */
 export function idOpcional(valor: unknown): number | null {
-  return estaVacio(valor) || Number(valor) === 0 ? null : idDe(valor);
+  const numero = typeof valor === 'string' ? Number(valor) : valor;
+  return estaVacio(valor) || numero === 0 ? null : idDe(valor);
 }
 
 /** A list of objects, whatever was sent. */
