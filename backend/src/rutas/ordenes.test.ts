@@ -38,10 +38,9 @@ test('an order goes from quote to delivered, is charged as it stands, and comes 
   expect(ultimoCambio()).toBe('Anotó que el cliente aprobó la orden N.º 1');
   const cajero = await t.empleado({ ventas: 'ver' });
   const { items } = await bien(cajero.get(`/ordenes/${id}/caja`));
-  expect(items).toMatchObject([
-    { stock: 10, costo: 900 },
-    { nombre: 'Motor (horas)', stock: null },
-  ]);
+  expect(items).toMatchObject([{ stock: 10 }, { nombre: 'Motor (horas)', stock: null }]);
+  expect(items[0]).not.toHaveProperty('costo');
+  expect((await bien(dueno.get(`/ordenes/${id}/caja`))).items[0].costo).toBe(900);
   expect(await rechazo(() => cobrar(id))).toBe('La orden N.º 1 no está terminada.');
 
   const sugerido = await bien(dueno.get(`/ordenes/${id}/service-sugerido`));

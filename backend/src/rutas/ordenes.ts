@@ -1,4 +1,5 @@
 import { texto } from '#shared/formato.ts';
+import { veLaLista } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { campos, diasPedidos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
@@ -69,8 +70,10 @@ export function rutasOrdenes(db: Base): Router {
   );
   r.post('/:id/avisado', ver, (p) => marcarAvisoListo(db, id(p)), hecho);
   r.get('/:id/service-sugerido', ver, (p) => serviceAlTerminar(db, obtenerOrden(db, id(p))));
-  r.get('/:id/caja', requiere('ventas', 'ver', 'cobrar'), (p) =>
-    ordenParaCaja(db, id(p), quien(p), funcionesActivas(db)),
-  );
+  r.get('/:id/caja', requiere('ventas', 'ver', 'cobrar'), (p) => {
+    const orden = ordenParaCaja(db, id(p), quien(p), funcionesActivas(db));
+    if (veLaLista('productos', usuarioDe(p).permisos)) return orden;
+    return { ...orden, items: orden.items.map(({ costo: _, ...item }) => item) };
+  });
   return r;
 }

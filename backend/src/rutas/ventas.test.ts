@@ -94,8 +94,9 @@ test('the history is searched and downloaded by whoever may see the reports', as
 });
 
 test('the screens get what they sell with, as far as the business uses it', async () => {
-  const { dueno, pan } = await kiosco();
+  const { dueno, empleado, pan } = await kiosco();
   const config = async () => (await dueno.get('/ventas/config')).cuerpo;
+  await dueno.patch(`/productos/${pan.id}`, { costoCentavos: 600 });
   const promocion = await dueno.post('/promociones', {
     nombre: '2x1',
     tipo: 'nxm',
@@ -114,6 +115,11 @@ test('the screens get what they sell with, as far as the business uses it', asyn
     logo: null,
     vendedores: [{ id: dueno.id, nombre: 'ANA GÓMEZ' }],
   });
+  const [deCaja] = (await (await empleado({ ventas: 'ver' })).get('/ventas/config')).cuerpo.promociones;
+  expect([promocion.cuerpo, deCaja].map((p) => [p.productos[0].costoCentavos, p.bajoCosto.length])).toEqual([
+    [600, 1],
+    [0, 0],
+  ]);
   expect((await dueno.put('/ventas/facturacion', { modo: 'a veces' })).cuerpo.error.mensaje).toBe(
     'Elegí cómo querés facturar.',
   );

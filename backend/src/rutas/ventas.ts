@@ -1,4 +1,5 @@
 import { texto } from '#shared/formato.ts';
+import { veLaLista } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { guardarMediosPago } from '../lib/caja/medios.ts';
@@ -27,6 +28,7 @@ import {
   retomarEspera,
   teclasRapidas,
 } from '../lib/ventas/mostrador.ts';
+import { promocionParaVender } from '../lib/ventas/promociones.ts';
 import { deudasQueBajan } from '../lib/ventas/reintegro.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { guardarTicket } from '../lib/ventas/ticket.ts';
@@ -49,9 +51,11 @@ export function rutasVentas(db: Base): Router {
   // A paper is the shop's, whoever prints it.
   r.get('/membrete', () => membrete(db));
   r.get('/medios', () => mediosDeCobro(db));
-  r.get('/config', vender, () => {
+  r.get('/config', vender, (p) => {
     refrescarMpDeFondo(db);
-    return configVentas(db);
+    const config = configVentas(db);
+    if (veLaLista('productos', usuarioDe(p).permisos)) return config;
+    return { ...config, promociones: config.promociones.map(promocionParaVender) };
   });
   r.put('/medios', configurar('los medios de pago'), (p) =>
     guardarMediosPago(db, p.body, funcionesActivas(db)),

@@ -96,6 +96,13 @@ export function promocionesVigentes(
   );
 }
 
+/** Nothing of what the shop pays. */
+export const promocionParaVender = (promocion: Promocion): Promocion => ({
+  ...promocion,
+  productos: promocion.productos.map((producto) => ({ ...producto, costoCentavos: 0 })),
+  bajoCosto: [],
+});
+
 /** Active ones first. */
 export function listarPromociones(db: Base, soloActivas = false): Promocion[] {
   const cuales = soloActivas ? sql`WHERE activa = 1` : sql``;
