@@ -1,4 +1,5 @@
 import { type ErrorRequestHandler, type Request, type RequestHandler, Router } from 'express';
+import { juntar } from '#shared/cuerpos.ts';
 import { type Campos, campos } from '#shared/tablas.ts';
 import type { Base } from './base.ts';
 import { ocupar } from './carga.ts';
@@ -94,14 +95,11 @@ function tieneDemasiadosValores(json: Buffer): boolean {
 }
 
 export async function leerCuerpo(p: Request, limite = CUERPO_CHICO): Promise<Buffer> {
-  const partes: Buffer[] = [];
-  let bytes = 0;
-  for await (const parte of p.iterator({ destroyOnReturn: false })) {
-    if ((bytes += parte.length) > limite) throw demasiadoGrande();
-    ocupar(p, bytes);
-    partes.push(parte);
-  }
-  return Buffer.concat(partes);
+  const { buffer, length } = await juntar(p.iterator({ destroyOnReturn: false }), (largo) => {
+    if (largo > limite) throw demasiadoGrande();
+    ocupar(p, largo);
+  });
+  return Buffer.from(buffer, 0, length);
 }
 
 /** Node holds the body to the length that it declares: less is a broken upload. */

@@ -194,10 +194,10 @@ test('large bodies that never end fill their share and no more, hold no small ca
     return (await llamar(`${url}/api/v1/calcos/datos`, 'POST', desde(direccion), cuerpo)).estado;
   };
   const colgadas = [1, 2, 3, 4].map(() =>
-    request(`${url}/api/v1/calcos/datos`, { method: 'POST', headers: desde('10.0.0.1') }).on(
-      'error',
-      () => {},
-    ),
+    request(`${url}/api/v1/calcos/datos`, {
+      method: 'POST',
+      headers: { ...desde('10.0.0.1'), 'content-length': cuarto.length },
+    }).on('error', () => {}),
   );
   await Promise.all(
     colgadas.map((una) => new Promise((salio) => una.write(cuarto.subarray(200_000), salio))),

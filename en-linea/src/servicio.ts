@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { join } from 'node:path';
 import express, { type Express } from 'express';
+import { vieneEntero } from '#shared/cuerpos.ts';
 import { Base } from './base.ts';
 import { porTurno } from './carga.ts';
 import type { Config } from './config.ts';
@@ -38,7 +39,11 @@ export async function iniciarServicio(config: Config): Promise<Servicio> {
   mkdirSync(config.carpetaActualizaciones, { recursive: true });
   const db = new Base(join(config.carpeta, 'en-linea.db'));
   // A backup may take half an hour to come up, but not in silence.
-  const http = createServer({ requestTimeout: 35 * 60_000 }, armarAplicacion(db, config)).setTimeout(120_000);
+  const aplicacion = armarAplicacion(db, config);
+  const http = createServer({ requestTimeout: 35 * 60_000 }, (p, res) => {
+    if (vieneEntero(p.headers)) aplicacion(p, res);
+    else res.writeHead(415, { connection: 'close' }).end();
+  }).setTimeout(120_000);
   // Longer than a proxy or a shop keeps a connection: a call sent just as it closed would be lost.
   http.keepAliveTimeout = 100_000;
   try {

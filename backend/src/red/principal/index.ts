@@ -122,6 +122,7 @@ export class RedPrincipal {
     try {
       await this.#relevo.abrir();
       this.#lan = await escuchar((p, res) => this.#relevo.atender(p, res), puertoRed, hostRed);
+      this.#lan.on('connection', (socket) => this.#relevo.recibirConexion(socket));
     } catch (error) {
       await this.#relevo.cerrar();
       this.#puertoOcupado = campos(error).code === 'EADDRINUSE';

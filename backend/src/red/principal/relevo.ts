@@ -12,7 +12,9 @@ import {
   type Server,
   type ServerResponse,
 } from 'node:http';
+import type { Socket } from 'node:net';
 import { pipeline } from 'node:stream/promises';
+import { juntar } from '#shared/cuerpos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql } from '../../db/sql.ts';
@@ -46,6 +48,7 @@ import {
   RUTAS,
   TIPO_CIFRADO,
 } from '../protocolo.ts';
+import { Extranos } from './extranos.ts';
 import { guardarContacto } from './puestos.ts';
 import { SobresServidos } from './servidos.ts';
 
@@ -98,6 +101,7 @@ export class Relevo {
   /** The bodies that are being read, and how much of each has come. */
   readonly #llegando = new Map<IncomingMessage, number>();
   #juntos = 0;
+  readonly #extranos = new Extranos();
   readonly #agente = new Agent({ keepAlive: true });
   #vistos: SobresServidos | undefined;
   #app: RequestListener | undefined;
@@ -130,13 +134,17 @@ export class Relevo {
     return Date.now() - (this.#contactos.get(puesto) ?? 0) < SE_OYE_MS;
   }
 
+  recibirConexion(socket: Socket): void {
+    this.#extranos.recibir(socket);
+  }
+
   /** Whatever arrives from the shop's network. Never fails. */
   async atender(p: IncomingMessage, res: ServerResponse): Promise<void> {
     try {
       if (!this.#app || !p.url?.startsWith('/api/')) throw noExiste();
       const es = (metodo: string, ruta: string) => p.method === metodo && p.url === ruta;
       const enClaro = es('GET', RUTAS.hola) || es('POST', RUTAS.emparejar);
-      if (enClaro && largoAnunciado(p) <= MAXIMO_EN_CLARO) this.#app(marcar(p), res);
+      if (enClaro && Number(p.headers['content-length'] ?? 0) <= MAXIMO_EN_CLARO) this.#app(marcar(p), res);
       else if (es('POST', RUTA_CIFRADA)) await this.#atenderCifrado(p, res);
       else throw cajaAnterior();
     } catch (error) {
@@ -155,6 +163,7 @@ export class Relevo {
     this.#reconocer(puesto, hora);
     const sobre = await this.#leerSobre(p);
     const { clave, confirmado, pedido } = await this.#abrirSobre(puesto, hora, sobre);
+    this.#extranos.reconocer(p.socket);
     if (confirmado) this.#anotarContacto(puesto, p.socket.remoteAddress);
     const respuesta = confirmado ? this.#pedirInterno(puesto, pedido, res) : [SIN_CONFIRMAR];
     const partes = await cifrarDeAPartes(clave, respuesta, extraDeRespuesta(puesto, hora));
@@ -173,22 +182,18 @@ export class Relevo {
   }
 
   async #leerSobre(p: IncomingMessage): Promise<Buffer> {
-    const partes: Buffer[] = [];
-    let largo = 0;
     try {
-      for await (const parte of p) {
-        partes.push(parte);
-        largo += parte.length;
-        this.#juntos += parte.length;
+      const { buffer, length } = await juntar(p, (largo) => {
+        this.#juntos += largo - (this.#llegando.get(p) ?? 0);
         this.#llegando.set(p, largo);
         if (largo > MAXIMO_PEDIDO) p.destroy();
         else if (this.#juntos > MAXIMO_JUNTOS) this.#cortarElMayor();
-      }
+      });
+      return Buffer.from(buffer, 0, length);
     } finally {
-      this.#juntos -= largo;
+      this.#juntos -= this.#llegando.get(p) ?? 0;
       this.#llegando.delete(p);
     }
-    return Buffer.concat(partes);
   }
 
   /** Whoever fills the memory under a register's id stops no sale, which is small. */
@@ -272,11 +277,6 @@ export class Relevo {
 function marcar(p: IncomingMessage): IncomingMessage {
   p.headers.host = LOCAL;
   return Object.assign(p, { [DESDE_LA_RED]: true });
-}
-
-/** Infinite when it isn't told. */
-function largoAnunciado({ headers }: IncomingMessage): number {
-  return headers['transfer-encoding'] ? Infinity : Number(headers['content-length'] ?? 0);
 }
 
 /** Nothing for what can't be put as an HTTP request to the API. */

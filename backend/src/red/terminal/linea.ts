@@ -1,6 +1,7 @@
 /** Talking to the main PC. Whatever isn't its sealed answer is thrown: nothing in clear can pass for one. */
 
 import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http';
+import { juntar } from '#shared/cuerpos.ts';
 import { texto } from '#shared/formato.ts';
 import { leerJson } from '../../lib/nucleo/ajustes.ts';
 import { type Campos, campos } from '../../lib/nucleo/entrada.ts';
@@ -200,7 +201,7 @@ function llamar(
     peticion.on('socket', (socket) => socket.once('connect', () => (abierta = true)));
     peticion.on('error', cortar);
     peticion.on('response', (res) => {
-      juntar(res, () => reloj.refresh()).then((bytes) => {
+      recibir(res, () => reloj.refresh()).then((bytes) => {
         clearTimeout(reloj);
         listo({ res, bytes });
       }, cortar);
@@ -213,15 +214,13 @@ function llamar(
 const LARGO_CREIBLE = 2 ** 30;
 
 /** It may be a large file: it is held once, and read in turns. */
-async function juntar(res: IncomingMessage, alLlegar: () => void): Promise<Buffer> {
+async function recibir(res: IncomingMessage, alLlegar: () => void): Promise<Buffer> {
   const respirar = crearRespiro();
-  let todo = Buffer.allocUnsafe(Math.min(Number(res.headers['content-length'] ?? 0), LARGO_CREIBLE));
-  let largo = 0;
-  for await (const parte of res) {
-    if (largo + parte.length > todo.length) todo = Buffer.concat([todo], 2 * (largo + parte.length));
-    largo += parte.copy(todo, largo);
+  const cabida = Math.min(Number(res.headers['content-length'] ?? 0), LARGO_CREIBLE);
+  const seguir = () => {
     alLlegar();
-    await respirar();
-  }
-  return todo.subarray(0, largo);
+    return respirar();
+  };
+  const { buffer, length } = await juntar(res, seguir, cabida);
+  return Buffer.from(buffer, 0, length);
 }

@@ -1,0 +1,104 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { brotliCompressSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { producto } from '#pruebas/catalogo.ts';
+import { negativa } from '#pruebas/copias.ts';
+import { cajaAMano, principalDePrueba } from '#pruebas/red.ts';
+import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
+import { crearZip } from '../lib/archivos/planilla/zip.ts';
+import { RUTA_CIFRADA } from './cifrado.ts';
+import { RUTAS } from './protocolo.ts';
+
+/** Sends what no program of ours would, and gives the status of the answer; undefined for a connection that was cut. */
+async function mandar(puerto: number, ruta: string, encabezados: object, cuerpo: Buffer) {
+  const socket = connect(puerto, '127.0.0.1').on('error', () => {});
+  const lineas = Object.entries({ host: '127.0.0.1', ...encabezados }).map(
+    ([nombre, valor]) => `${nombre}: ${valor}\r\n`,
+  );
+  socket.write(`POST ${ruta} HTTP/1.1\r\n${lineas.join('')}\r\n`);
+  socket.write(cuerpo);
+  const [respuesta] = await Promise.race([once(socket, 'data'), once(socket, 'close')]);
+  socket.destroy();
+  return /^HTTP\/1.1 (\d+)/.exec(String(respuesta))?.[1];
+}
+
+/** A small workbook whose sheets are all the same hundred megabytes. */
+function libroRepetido() {
+  const hojas = ['1', '2', '3'];
+  const nada = `<x de="${' '.repeat(1000)}"/>`.repeat(1000);
+  return crearZip([
+    ['xl/workbook.xml', hojas.map((hoja) => `<sheet name="${hoja}" r:id="${hoja}"/>`)],
+    [
+      'xl/_rels/workbook.xml.rels',
+      hojas.map((hoja) => `<Relationship Id="${hoja}" Target="worksheets/hoja.xml"/>`),
+    ],
+    [
+      'xl/worksheets/hoja.xml',
+      [...Array(100).fill(nada), '<sheetData><row><c><v>1</v></c></row></sheetData>'],
+    ],
+  ]);
+}
+
+test('whatever a hostile device sends, the next scan is answered and the memory holds', async () => {
+  const principal = await principalDePrueba();
+  const { dueno } = principal;
+  producto(principal.db, 'Alfajor', { codigos: ['7790001'] });
+  const caja = await cajaAMano(principal);
+  const enLinea = Number(new URL((await servicioEnLineaReal()).url).port);
+
+  async function durante<T>(ataque: Promise<T>) {
+    const memoria = () => process.resourceUsage().maxRSS / 1024;
+    const antes = memoria();
+    let espera = 0;
+    let sigue = true;
+    const fin = ataque.finally(() => {
+      sigue = false;
+    });
+    while (sigue) {
+      const desde = performance.now();
+      expect((await dueno.get('/productos/leer-codigo?codigo=7790001')).estado).toBe(200);
+      espera = Math.max(espera, performance.now() - desde);
+    }
+    return { respuesta: await fin, segundos: espera / 1000, megas: memoria() - antes };
+  }
+  const muchas = <T>(cuantas: number, una: () => T) => Promise.all(Array.from({ length: cuantas }, una));
+
+  const bomba = brotliCompressSync(Buffer.alloc(39 * 2 ** 20, '['));
+  const comprimida = {
+    'content-type': 'application/json',
+    'content-encoding': 'br',
+    'content-length': bomba.length,
+  };
+  const deAUnByte = Buffer.from('1\r\nx\r\n'.repeat(100_000));
+  const enPedazos = { 'tvl-puesto': caja.id, 'tvl-hora': Date.now(), 'transfer-encoding': 'chunked' };
+  const ataques = [principal.puertoRed, Number(new URL(principal.url).port), enLinea].flatMap((puerto) => [
+    () => muchas(5, () => mandar(puerto, RUTAS.emparejar, comprimida, bomba)),
+    () => muchas(40, () => mandar(puerto, RUTA_CIFRADA, enPedazos, deAUnByte)),
+  ]);
+  for (const atacar of ataques) {
+    const { segundos, megas } = await durante(atacar());
+    expect(segundos).toBeLessThan(5);
+    expect(megas).toBeLessThan(200);
+  }
+
+  const archivo = (await libroRepetido()).toString('base64');
+  const leida = await durante(dueno.post('/importaciones/analizar', { nombre: 'lista.xlsx', archivo }));
+  expect(negativa(leida.respuesta)).toBe('400 Esa planilla es demasiado grande.');
+  expect(leida.segundos).toBeLessThan(5);
+  expect(leida.megas).toBeLessThan(200);
+});
+
+test('who opens hundreds of connections cuts off their own', async () => {
+  const principal = await principalDePrueba();
+  const caja = await cajaAMano(principal);
+  let cortadas = 0;
+  const calladas = Array.from({ length: 300 }, () =>
+    connect(principal.puertoRed, '127.0.0.1')
+      .on('error', () => {})
+      .on('close', () => cortadas++),
+  );
+  await expect.poll(() => cortadas).toBeGreaterThanOrEqual(100);
+  expect((await caja.pedir('GET', RUTAS.ping)).estado).toBe(200);
+  for (const callada of calladas) callada.destroy();
+});
