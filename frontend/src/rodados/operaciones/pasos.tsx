@@ -4,6 +4,7 @@ import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { DIAS_DE_RESERVA, formatearMoneda, sumarDiasHabiles } from '#shared/rodados.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -248,30 +249,42 @@ export function EntregarUnidad({ operacion, unidad, alCerrar }: PropsPaso) {
 type Destino = 'devolver' | 'quedan' | null;
 
 export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
-  const { id, numero, moneda, pagadoCentavos, enCuotasCentavos, tomas, plan } = operacion;
+  const { id, numero, moneda, enCuotasCentavos, tomas, plan } = operacion;
   const consignada = veCostos() && unidad?.origen === 'consignacion';
   const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
-  const f = useFormulario<{ motivo: string } & Record<'pagos' | 'cuotas' | 'tomas' | 'liquidacion', Destino>>(
-    {
-      motivo: '',
-      // No answer is taken for granted: there is no way back from this.
-      pagos: null,
-      cuotas: null,
-      tomas: null,
-      liquidacion: null,
-    },
-  );
-  const pagos = operacion.pagos.filter((p) => p.activo);
+  const f = useFormulario<
+    { motivo: string } & Record<'pagos' | 'credito' | 'cuotas' | 'tomas' | 'liquidacion', Destino>
+  >({
+    motivo: '',
+    // No answer is taken for granted: there is no way back from this.
+    pagos: null,
+    credito: null,
+    cuotas: null,
+    tomas: null,
+    liquidacion: null,
+  });
+  const activos = operacion.pagos.filter((p) => p.activo);
+  const pagos = activos.filter((p) => p.tipo !== 'credito');
+  const delCredito = activos.filter((p) => p.tipo === 'credito');
   const anular = useAccion((api) => api.post(`/operaciones/${id}/anular`, f.datos), {
     aviso: `Operación N.º ${numero} anulada`,
     enFormulario: true,
     alTerminar() {
-      const devueltos = f.datos.pagos === 'devolver' ? pagos.map((p) => p.medio) : [];
+      const devueltos = [
+        ...(f.datos.pagos === 'devolver' ? pagos : []),
+        ...(f.datos.credito === 'devolver' ? delCredito : []),
+      ].map((p) => p.medio);
       abrirCajonTras(f.datos.cuotas === 'devolver' ? ['efectivo', ...devueltos] : devueltos);
       alCerrar();
     },
   });
-  const comoVino = pagos.map((p) => formatearMoneda(p.importeCentavos, p.moneda)).join(' y ');
+  const comoVino = (suyos: typeof pagos) =>
+    suyos.map((p) => formatearMoneda(p.importeCentavos, p.moneda)).join(' y ');
+  const suma = (suyos: typeof pagos) =>
+    formatearMoneda(
+      sumarPor(suyos, (p) => p.equivalenteCentavos),
+      moneda,
+    );
   return (
     <Dialogo
       titulo={`¿Anular la operación N.º ${numero}?`}
@@ -289,16 +302,30 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
       />
       {pagos.length > 0 && (
         <Eleccion
-          titulo={`Lo que pagó (${formatearMoneda(pagadoCentavos, moneda)})`}
+          titulo={`Lo que pagó (${suma(pagos)})`}
           opciones={[
             {
               valor: 'devolver',
               titulo: 'Se le devuelve',
-              detalle: `Sale de la caja como entró: ${comoVino}`,
+              detalle: `Sale de la caja como entró: ${comoVino(pagos)}`,
             },
             { valor: 'quedan', titulo: 'Queda para la agencia' },
           ]}
           {...f.campo('pagos')}
+        />
+      )}
+      {delCredito.length > 0 && (
+        <Eleccion
+          titulo={`El crédito de ${operacion.creditoTerceroEntidad} (${suma(delCredito)})`}
+          opciones={[
+            {
+              valor: 'devolver',
+              titulo: `Se le devuelve a ${operacion.creditoTerceroEntidad}`,
+              detalle: `Sale de la caja como entró: ${comoVino(delCredito)}`,
+            },
+            { valor: 'quedan', titulo: 'Queda para la agencia' },
+          ]}
+          {...f.campo('credito')}
         />
       )}
       {enCuotasCentavos > 0 && (

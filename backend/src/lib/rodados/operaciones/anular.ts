@@ -1,4 +1,5 @@
 import { estaLibre, formatearMoneda } from '#shared/rodados.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
@@ -13,13 +14,19 @@ import { hayOtraConDominio } from '../unidades/datos.ts';
 import { anotarEstado } from '../unidades/estado.ts';
 import { unidadActiva } from '../unidades/fila.ts';
 import { operacionDelCambio } from './avance.ts';
-import { escribirOperacion, type Operacion, obtenerOperacion, operacionAbierta } from './ficha.ts';
+import {
+  escribirOperacion,
+  type Operacion,
+  obtenerOperacion,
+  operacionAbierta,
+  type PagoOperacion,
+} from './ficha.ts';
 import { anotarPago, quitarPago } from './pagos.ts';
 import { quitarToma } from './tomas.ts';
 
 /**
- * `datos` is {motivo, pagos, cuotas, tomas, liquidacion}: with "devolver", the buyer gets them back, and the dealership
- * what it paid a consigned unit's owner. What was collected stays in the shift that collected it; what is given back
+ * `datos` is {motivo, pagos, credito, cuotas, tomas, liquidacion}: with "devolver", the buyer gets them back, an outside
+ * lender its credit, and the dealership what it paid a consigned unit's owner. What was collected stays in the shift that collected it; what is given back
  * leaves today's. Only the owner ends a sale that was delivered or is being paid in instalments. It can't be undone.
  */
 export function anularOperacion(
@@ -50,6 +57,7 @@ export function anularOperacion(
 
     const resuelto = [
       resolverPagos(db, operacion, datos.pagos === 'devolver', autorId),
+      resolverCredito(db, operacion, (datos.credito ?? datos.pagos) === 'devolver', autorId),
       resolverCuotas(db, operacion, datos.cuotas === 'devolver', autorId),
       resolverTomas(db, operacion, datos.tomas === 'devolver', autorId),
       resolverLiquidacion(db, operacion, datos.liquidacion === 'devolver', autorId),
@@ -82,16 +90,35 @@ function terminar(db: Base, { id, plan }: Operacion, motivo: string): void {
   escribirOperacion(db, id, { estado: 'anulada', anulada_motivo: motivo, financiado_centavos: 0 });
 }
 
-/** Says what became of the money. A refund takes out of the till exactly what its payment brought in. */
+/** Says what became of the buyer's money. */
 function resolverPagos(db: Base, operacion: Operacion, devolver: boolean, autorId: number): string | null {
-  const pagos = operacion.pagos.filter((p) => p.activo);
+  const pagos = operacion.pagos.filter((p) => p.activo && p.tipo !== 'credito');
   if (pagos.length === 0) return null;
-  if (devolver) {
-    for (const pago of pagos) anotarPago(db, operacion, 'devolucion', pagoDevuelto(pago), autorId);
-  }
-  return devolver && operacion.pagadoCentavos !== 0
-    ? `se devolvieron ${formatearMoneda(operacion.pagadoCentavos, operacion.moneda)}`
-    : 'la seña queda para la agencia';
+  const devuelto = devolver && devolverPagos(db, operacion, pagos, autorId);
+  return devuelto ? `se devolvieron ${devuelto}` : 'la seña queda para la agencia';
+}
+
+/** The lender's isn't the buyer's. */
+function resolverCredito(db: Base, operacion: Operacion, devolver: boolean, autorId: number): string | null {
+  const pagos = operacion.pagos.filter((p) => p.activo && p.tipo === 'credito');
+  if (pagos.length === 0) return null;
+  const entidad = operacion.creditoTerceroEntidad;
+  const devuelto = devolver && devolverPagos(db, operacion, pagos, autorId);
+  return devuelto
+    ? `a ${entidad} se le devolvieron ${devuelto}`
+    : `el crédito de ${entidad} queda para la agencia`;
+}
+
+/** A refund takes out of the till exactly what its payment brought in. Says how much they were in all. */
+function devolverPagos(
+  db: Base,
+  operacion: Operacion,
+  pagos: readonly PagoOperacion[],
+  autorId: number,
+): string | false {
+  for (const pago of pagos) anotarPago(db, operacion, 'devolucion', pagoDevuelto(pago), autorId);
+  const centavos = sumarPor(pagos, (p) => p.equivalenteCentavos);
+  return centavos > 0 && formatearMoneda(centavos, operacion.moneda);
 }
 
 /** Says what became of what was paid in instalments, late interest included. */

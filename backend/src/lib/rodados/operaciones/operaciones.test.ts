@@ -120,7 +120,7 @@ test('a refused reservation leaves nothing: no quote, buyer’s data, trade-in o
     [{ sena: { ...DOLARES, cotizacion: '' } }, 'Escribí la cotización del dólar.'],
     [{ sena: { ...DOLARES, cotizacion: 0.001 } }, 'Revisá la cotización.'],
     [{ sena: { ...DOLARES, importeCentavos: 1e8 }, precioCentavos: 1e13 }, 'Revisá el importe.'],
-    [{ precioCentavos: 40_005 }, 'Lo que entrega el comprador supera el precio.'],
+    [{ precioCentavos: 39_000 }, 'Lo que entrega el comprador supera el precio.'],
   ] as const) {
     expect(rechazo(await dueno.post('/operaciones', { ...buena, ...datos }))).toBe(`400 ${mensaje}`);
   }
@@ -386,4 +386,53 @@ test('what went away with an undone reservation is not undone a second time', as
   bien(await deshacer(reserva));
   for (const cambio of cambios)
     expect(rechazo(await deshacer(cambio))).toBe('400 Esa operación está anulada.');
+});
+
+test.each([
+  ['a little less', 1233, 8110],
+  ['a little more', 1270.5, 7871],
+])(
+  'paid in dollars, the nearest cent settles a debt in pesos: %s',
+  async (_, cotizacion, importeCentavos) => {
+    const { dueno, unidad, operacion, plan, leer } = await agenciaDePrueba();
+    const dolares = { moneda: 'USD', importeCentavos, cotizacion };
+    const vender = async (datos = {}) =>
+      operacion({ unidadId: await unidad({ precioCentavos: 10_000_000 }), ...datos });
+    await dueno.post(`/operaciones/${await vender()}/pagos`, dolares);
+    await vender({ sena: dolares });
+    for (const id of [1, 2]) {
+      expect(await leer(`/operaciones/${id}`)).toMatchObject({
+        pagadoCentavos: 10_000_000,
+        faltaCentavos: 0,
+      });
+    }
+    const planId = await plan({ operacionId: await vender() });
+    await dueno.post(`/financiacion/planes/${planId}/cobrar`, dolares);
+    expect(await leer(`/financiacion/planes/${planId}`)).toMatchObject({
+      estado: 'terminado',
+      saldoCentavos: 0,
+    });
+  },
+);
+
+test.each([
+  [
+    { pagos: 'quedan', credito: 'devolver' },
+    -30_000,
+    'la seña queda para la agencia, a Banco Sur se le devolvieron $ 300,00',
+  ],
+  [
+    { pagos: 'devolver', credito: 'quedan' },
+    -70_000,
+    'se devolvieron $ 700,00, el crédito de Banco Sur queda para la agencia',
+  ],
+  [{ pagos: 'devolver' }, -100_000, 'se devolvieron $ 700,00, a Banco Sur se le devolvieron $ 300,00'],
+])('the buyer’s money and the lender’s are two matters: %o', async (que, sale, como) => {
+  const { dueno, operacion, anotado, leer } = await agenciaDePrueba();
+  const credito = { creditoTerceroCentavos: 30_000, creditoTerceroEntidad: 'Banco Sur' };
+  await operacion({ ...credito, sena: { importeCentavos: 70_000 } });
+  await dueno.post('/operaciones/1/pagos', { tipo: 'credito', importeCentavos: 30_000 });
+  bien(await dueno.post('/operaciones/1/anular', { ...que, motivo: 'Desistió' }));
+  expect(anotado()).toBe(`Anuló la operación N.º 1 (FIAT UNO, MARTA RÍOS): Desistió; ${como}`);
+  expect((await leer('/caja')).actual.cobrosPorTipo.unidad_devolucion).toBe(sale);
 });
