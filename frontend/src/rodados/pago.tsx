@@ -1,7 +1,7 @@
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { PagoOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import { juntar } from '#shared/formato.ts';
-import { convertirSiSePuede, formatearMoneda, type Moneda } from '#shared/rodados.ts';
+import { convertir, convertirSiSePuede, formatearMoneda, type Moneda } from '#shared/rodados.ts';
 import { CampoMedio } from '@/caja/CampoMedio.tsx';
 import { nombreMedio } from '@/nucleo/comercio.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -47,7 +47,7 @@ export function usePago(
   };
 }
 
-/** A dollar cent too few would leave an instalment unpaid; one more than is owed, the service doesn't let pass. */
+/** A dollar cent too few would leave an instalment unpaid; the one nearest to all that is owed settles it. */
 function aProponer(
   centavos: number,
   debe: number,
@@ -56,7 +56,7 @@ function aProponer(
   cotizacion: number | null,
 ): number | null {
   if (moneda === 'USD' && deuda === 'ARS' && cotizacion) {
-    return Math.min(Math.ceil(centavos / cotizacion), Math.floor(debe / cotizacion));
+    return Math.min(Math.ceil(centavos / cotizacion), convertir(debe, deuda, moneda, cotizacion));
   }
   return convertirSiSePuede(centavos, deuda, moneda, cotizacion);
 }

@@ -26,18 +26,31 @@ export const TOLERANCIA = 100;
 export const monedaPermitida = (funciones: ReadonlySet<Funcion>, valor: unknown): Moneda =>
   funciones.has('moneda_dolar') ? moneda(valor) : 'ARS';
 
+/** What is owed, and in which currency. */
+export interface Deuda {
+  moneda: Moneda;
+  centavos: number;
+}
+
 /**
  * `datos` is {medio, moneda, importeCentavos, cotizacion}. Its quote becomes the day's, so it is called inside the
  * payment's transaction.
  */
-export function validarPago(db: Base, funciones: ReadonlySet<Funcion>, datos: Campos, deuda: Moneda): Pago {
+export function validarPago(
+  db: Base,
+  funciones: ReadonlySet<Funcion>,
+  datos: Campos,
+  { moneda: deuda, centavos: debe }: Deuda,
+): Pago {
   const recibida = monedaPermitida(funciones, datos.moneda);
   const { medio, importe } = validarCobro(db, funciones, datos.medio ?? 'efectivo', datos.importeCentavos);
   const cotizacion = recibida === 'USD' || deuda === 'USD' ? tomarCotizacion(db, datos.cotizacion) : null;
   const enPesos = convertir(importe, recibida, 'ARS', cotizacion);
   // The till adds dollars up as pesos, and its ceiling holds for those too.
   if (recibida === 'USD') validarCobro(db, funciones, medio, enPesos);
-  const equivalente = convertir(importe, recibida, deuda, cotizacion);
+  // A cent of a dollar is worth several pesos: whoever pays as near as cents allow owes nothing more.
+  const loMasJusto = convertir(debe, deuda, recibida, cotizacion) === importe;
+  const equivalente = loMasJusto ? debe : convertir(importe, recibida, deuda, cotizacion);
   return { medio, moneda: recibida, importe, cotizacion, equivalente, enPesos };
 }
 

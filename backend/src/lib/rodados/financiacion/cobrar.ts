@@ -1,13 +1,7 @@
 import { saldoDeCuota } from '#shared/financiacion.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import {
-  convertir,
-  convertirSiSePuede,
-  formatearMoneda,
-  nombreUnidad,
-  textoCuotas,
-} from '#shared/rodados.ts';
+import { convertirSiSePuede, formatearMoneda, nombreUnidad, textoCuotas } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, fila, filas, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
@@ -49,7 +43,8 @@ export function cobrarCuotas(
 ): Cobrado {
   return transaccion(db, () => {
     const { plan, dia, pendientes, propuesta, mora, plata } = empezarCobro(db, id, datos);
-    const pago = validarPago(db, funciones, datos, plan.moneda);
+    const saldo = sumarPor(pendientes, saldoDeCuota);
+    const pago = validarPago(db, funciones, datos, { moneda: plan.moneda, centavos: saldo + (mora || 0) });
     if (!(mora >= 0)) throw new ErrorUsuario('Revisá la mora.');
     if (mora > propuesta) {
       throw new ErrorUsuario(
@@ -58,7 +53,6 @@ export function cobrarCuotas(
       );
     }
     const neto = pago.equivalente - mora;
-    const saldo = sumarPor(pendientes, saldoDeCuota);
     if (neto < 0) throw new ErrorUsuario('Lo que paga no alcanza para la mora.', 'Bajá la mora o cobrá más.');
     if (neto > saldo + TOLERANCIA) {
       throw new ErrorUsuario(
@@ -114,11 +108,9 @@ export function cancelarPlan(
       db,
       funciones,
       { ...datos, importeCentavos: datos.importeCentavos ?? justo },
-      plan.moneda,
+      { moneda: plan.moneda, centavos: total },
     );
-    // One dollar cent is worth more pesos than the tolerance.
-    const esLoMasJusto = pago.importe === convertir(total, plan.moneda, pago.moneda, pago.cotizacion);
-    if (Math.abs(pago.equivalente - total) > TOLERANCIA && !esLoMasJusto) {
+    if (Math.abs(pago.equivalente - total) > TOLERANCIA) {
       throw new ErrorUsuario(
         `Para cancelar tiene que pagar ${plata(total)}.`,
         'Si paga menos, cobralo como un pago de cuotas.',

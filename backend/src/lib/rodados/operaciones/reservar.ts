@@ -68,7 +68,8 @@ export function crearOperacion(
     }
     const sena = campos(datos.sena);
     if (numeroDe(sena.importeCentavos) > 0) {
-      anotarPago(db, reserva, 'sena', validarPago(db, funciones, sena, moneda), autorId);
+      const debe = { moneda, centavos: obtenerOperacion(db, id).faltaCentavos };
+      anotarPago(db, reserva, 'sena', validarPago(db, funciones, sena, debe), autorId);
     }
 
     const operacion = obtenerOperacion(db, id, conCostos);
