@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { movimiento } from '#pruebas/clientes.ts';
 import { CHEQUE, mayorista } from '#pruebas/distribucion.ts';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
@@ -156,4 +157,29 @@ test("a driver's report of a partial delivery, corrected at the door, settles th
   });
   expect([deuda(), stock(cerveza)]).toEqual([0, 92]);
   await telefono.diceAlRecargar('Entregado en parte · Rendida');
+});
+
+test('a customer with two orders pays an earlier debt once, and the driver sees how the office settled them', async () => {
+  const { db, dueno, celular, traer, preparado, almacen } = await distribuidora();
+  movimiento(db, almacen, new Date(), 3000);
+  const pedidos = [preparado(), preparado()];
+  const { id } = (await dueno.post('/reparto', { pedidos, choferId: dueno.id })).cuerpo;
+  const [parada] = (await dueno.post(`/reparto/${id}/salida`)).cuerpo.lista;
+  const { pagina, tocar, dice, seVeBien, ...telefono } = await celular('chofer');
+  await tocar('1. ALMACÉN DON JOSÉ');
+  await dice(/Debía de antes\s+\$ 30,00.*Para quedar al día\s+\$ 130,00/s);
+  for (const boton of ['Anotar la entrega', /^Entregado$/, 'Efectivo']) await tocar(boton);
+  await pagina.getByLabel('Importe').fill('120');
+  await tocar('Guardar');
+  await tocar('2. ALMACÉN DON JOSÉ');
+  await dice(/Debía de antes\s+\$ 10,00.*Para quedar al día\s+\$ 110,00/s);
+  await seVeBien();
+
+  await traer();
+  await dueno.post(`/reparto/${id}/paradas/${parada.id}/rendir`, { resultado: 'no_entregado' });
+  await telefono.diceAlRecargar(/Debía de antes\s+\$ 30,00/);
+  await pagina.goBack();
+  await tocar('1. ALMACÉN DON JOSÉ');
+  await dice(/No se entregó · Rendida distinta de lo que anotaste(?! · Cobraste)/);
+  await seVeBien();
 });

@@ -120,6 +120,8 @@ export interface InformeChofer {
   /** Why nothing was delivered. */
   motivo?: MotivoDevolucion;
   notas?: string;
+  /** Of one that found its stop settled: the instant at which it came, until somebody has looked at it. */
+  tarde?: string;
 }
 
 // --- Containers ----------------------------------------------------------------------------------

@@ -184,7 +184,7 @@ export interface ParadaDeCatalogo {
   t: string | null;
   z: string | null;
   total: number;
-  /** What they owed before this delivery. */
+  /** What they owed before this delivery; of several to one customer, the first still to do says it. */
   deuda: number;
   /** Each line's name, quantity, unit price and unit, which earlier versions didn't say. */
   items: { id: number; n: string; c: number; p: number; u?: Unidad }[];
@@ -192,8 +192,9 @@ export interface ParadaDeCatalogo {
   /** A data URL. */
   foto?: string;
   notas: string | null;
-  /** How the office settled it. */
+  /** How the office settled it, and what it booked as collected, which earlier versions didn't say. */
   rendida: ResultadoDeEntrega | null;
+  cobrado?: number;
   /** The driver's report, as the shop has it. */
   informe: { resultado: ResultadoDeEntrega; cobrado: number; fecha: string } | null;
 }

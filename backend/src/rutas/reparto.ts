@@ -1,6 +1,7 @@
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { enviarPreventa } from '../lib/distribucion/preventa/enviar.ts';
+import { alcanzarMensajes } from '../lib/distribucion/preventa/mensajes.ts';
 import {
   exportarHojas,
   listarHojas,
@@ -13,6 +14,7 @@ import {
   cerrarRendicion,
   confirmarInformeChofer,
   rendirParada,
+  verCorreccion,
 } from '../lib/distribucion/reparto/rendicion.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
@@ -47,9 +49,12 @@ export function rutasReparto(db: Base): Router {
   r.post('/:id/paradas/:parada/rendir', editar, (p) =>
     alCelular(rendirParada(db, id(p), parada(p), campos(p.body), usuarioDe(p), funcionesActivas(db))),
   );
-  r.post('/:id/paradas/:parada/confirmar-celular', editar, (p) =>
-    alCelular(confirmarInformeChofer(db, id(p), parada(p), usuarioDe(p), funcionesActivas(db))),
-  );
+  r.post('/:id/paradas/:parada/confirmar-celular', editar, async (p) => {
+    await alcanzarMensajes(db);
+    const { fecha } = campos(p.body);
+    return alCelular(confirmarInformeChofer(db, id(p), parada(p), usuarioDe(p), funcionesActivas(db), fecha));
+  });
+  r.post('/:id/paradas/:parada/correccion-vista', editar, (p) => verCorreccion(db, id(p), parada(p)));
   r.post('/:id/rendir', editar, (p) => cerrarRendicion(db, id(p), campos(p.body), usuarioDe(p).id));
   return r;
 }

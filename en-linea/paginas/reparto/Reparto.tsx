@@ -22,10 +22,11 @@ import { Pantalla, YaNoEsta } from '../comun/Pantalla.tsx';
 import { Bloque, Dato, Insignia, Llamar, Nota, Vacio } from '../comun/piezas.tsx';
 import { useEnviosDelComercio, useTelefono } from '../comun/useTelefono.ts';
 import { Informar } from './Informar.tsx';
-import { cobrado, ultimoInforme } from './informe.ts';
+import { cobrado, conSuCuenta, ultimoInforme } from './informe.ts';
 
 export function Reparto({ comercio, persona, hojas = [], motivos = [] }: CatalogoChofer) {
   const { vista, de } = useLugar();
+  const envios = useEnviosDelComercio();
   if (vista === 'envios') return <Anotado />;
   if (de === undefined) {
     return (
@@ -42,8 +43,9 @@ export function Reparto({ comercio, persona, hojas = [], motivos = [] }: Catalog
     );
   }
   const hoja = hojas.find(({ paradas }) => paradas.some(({ id }) => id === de));
-  const parada = hoja?.paradas.find(({ id }) => id === de);
-  if (!hoja || !parada) return <YaNoEsta que="Esa parada" />;
+  const cargada = hoja?.paradas.find(({ id }) => id === de);
+  if (!hoja || !cargada) return <YaNoEsta que="Esa parada" />;
+  const parada = conSuCuenta(cargada, hoja, envios);
   if (vista === 'local') return <Local clienteId={parada.clienteId} nombre={parada.cliente} />;
   if (vista === 'informar' && !parada.rendida)
     return <Informar hojaId={hoja.id} parada={parada} motivos={motivos} />;
@@ -155,8 +157,15 @@ const MARCAS = { entregado: '✓', parcial: '½', no_entregado: '✕' } as const
 function useAvance(hojaId: number) {
   const { vinculoId, datos, subido } = useTelefono();
   const envios = useEnviosDelComercio();
-  return ({ id, rendida, informe }: ParadaDeCatalogo): (Situacion & { cobrado: number }) | undefined => {
+  return ({
+    id,
+    rendida,
+    informe,
+    ...parada
+  }: ParadaDeCatalogo): (Situacion & { cobrado: number }) | undefined => {
     const propio = ultimoInforme(envios, hojaId, id);
+    const anotado = propio ? cobrado(propio.cobros) : (informe?.cobrado ?? 0);
+    const rendido = rendida ? (parada.cobrado ?? anotado) : anotado;
     const resultado = rendida ?? propio?.resultado ?? informe?.resultado;
     if (!resultado) return undefined;
     let situacion: Situacion = { texto: rendida ? 'Rendida' : 'Llegó al comercio', tono: 'bien' };
@@ -164,10 +173,13 @@ function useAvance(hojaId: number) {
       const falta = !informe && deberiaFigurar(propio.envio, datos?.generado ?? '', subido);
       situacion = falta ? NO_FIGURA : situacionDe(propio.envio, vinculoId);
     }
+    if (propio && rendida && (propio.resultado !== rendida || anotado !== rendido)) {
+      situacion = { texto: 'Rendida distinta de lo que anotaste', tono: 'espera' };
+    }
     return {
       tono: resultado === 'no_entregado' && situacion.tono === 'bien' ? 'neutro' : situacion.tono,
       texto: juntar(`${MARCAS[resultado]} ${RESULTADOS_PARADA[resultado].nombre}`, situacion.texto),
-      cobrado: propio ? cobrado(propio.cobros) : (informe?.cobrado ?? 0),
+      cobrado: rendido,
     };
   };
 }

@@ -4,6 +4,7 @@ import { esDia, formatearDinero, formatearNumero, soloDigitos } from '#shared/fo
 import type {
   CatalogoChofer,
   CobroDelChofer,
+  HojaDeCatalogo,
   MensajeParada,
   ParadaDeCatalogo,
   ResultadoDeEntrega,
@@ -36,6 +37,23 @@ export function ultimoInforme(envios: Envio[], hojaId: number, paradaId: number)
     .flatMap((envio) => ('parada' in envio.mensaje ? [{ envio, ...envio.mensaje.parada }] : []))
     .filter((informe) => informe.hojaId === hojaId && informe.paradaId === paradaId)
     .at(-1);
+}
+
+/**
+ * The stop with what its customer owes by now: of their others on the sheet, what was entered here and the office hasn't
+ * settled yet.
+ */
+export function conSuCuenta(
+  parada: ParadaDeCatalogo,
+  hoja: HojaDeCatalogo,
+  envios: Envio[],
+): ParadaDeCatalogo {
+  const deOtras = sumarPor(hoja.paradas, (otra) => {
+    if (otra.id === parada.id || otra.clienteId !== parada.clienteId || otra.rendida) return 0;
+    const informe = ultimoInforme(envios, hoja.id, otra.id);
+    return informe ? otra.deuda + valorEntregado(otra, borradorDe(informe)) - cobrado(informe.cobros) : 0;
+  });
+  return { ...parada, deuda: parada.deuda + deOtras };
 }
 
 export const cobrado = (cobros: CobroDelChofer[]) =>

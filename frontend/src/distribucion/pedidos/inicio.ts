@@ -6,6 +6,7 @@ export const asuntosDeLaDistribucion = ({ pedidos, reparto, cheques }: ParaRevis
   urgente(pedidos?.esperan, '/pedidos?solo=espera', 'pedido esperando autorización', 'pedidos esperando autorización'),
   urgente(pedidos?.atrasados, '/pedidos?ver=atrasados', 'pedido atrasado', 'pedidos atrasados'),
   urgente(reparto?.sinRendir, '/reparto?solo=sinRendir', 'hoja de ruta de otro día sin rendir', 'hojas de ruta de otros días sin rendir'),
+  urgente(reparto?.corregidas, '/reparto?ver=corregidas', 'hoja de ruta que el chofer corrigió después de rendida', 'hojas de ruta que el chofer corrigió después de rendidas'),
   urgente(cheques?.vencidos, '/cheques?ver=vencido', 'cheque vencido', 'cheques vencidos'),
   urgente(cheques?.porVencer, '/cheques?ver=porVencer', 'cheque por vencer', 'cheques por vencer'),
   pendiente(pedidos?.paraHoy, '/pedidos?ver=hoy', 'pedido para entregar hoy', 'pedidos para entregar hoy'),

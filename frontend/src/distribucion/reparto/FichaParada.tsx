@@ -1,5 +1,5 @@
 import { Alert, Title } from '@mantine/core';
-import { IconArrowBackUp } from '@tabler/icons-react';
+import { IconArrowBackUp, IconCheck } from '@tabler/icons-react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
@@ -27,10 +27,22 @@ export function FichaParada({
   alCerrar(): void;
 }) {
   const sesion = useSesion();
-  const { cliente, informe, rendicionId, vueltas, ventaNumero, devolucionVentaNumero: devolucion } = parada;
+  const {
+    cliente,
+    informe,
+    correccion,
+    rendicionId,
+    vueltas,
+    ventaNumero,
+    devolucionVentaNumero: devolucion,
+  } = parada;
   const deshace = sesion.puede('actividad', 'editar') && sesion.puede('reparto', 'editar');
   const deshacer = useAccion(deshacerCambio, {
     aviso: `La parada de ${cliente} está otra vez sin rendir`,
+    alTerminar: alCerrar,
+  });
+  const verla = useAccion((api) => api.post(`/reparto/${hoja.id}/paradas/${parada.id}/correccion-vista`), {
+    aviso: 'Queda rendida como estaba',
     alTerminar: alCerrar,
   });
   return (
@@ -40,24 +52,36 @@ export function FichaParada({
       detalle={juntar(parada.direccion, parada.zona)}
       alCerrar={alCerrar}
       acciones={
-        rendicionId !== null &&
-        hoja.estado === 'en_calle' &&
-        deshace && (
-          <Boton
-            icono={IconArrowBackUp}
-            tecla="F7"
-            loading={deshacer.ocupada}
-            onClick={() => deshacer.hacer(rendicionId)}
-          >
-            Deshacer su rendición
-          </Boton>
-        )
+        <>
+          {correccion && sesion.puede('reparto', 'editar') && (
+            <Boton icono={IconCheck} tecla="F9" loading={verla.ocupada} onClick={() => verla.hacer()}>
+              Dejarla como está
+            </Boton>
+          )}
+          {rendicionId !== null && hoja.estado === 'en_calle' && deshace && (
+            <Boton
+              icono={IconArrowBackUp}
+              tecla="F7"
+              loading={deshacer.ocupada}
+              onClick={() => deshacer.hacer(rendicionId)}
+            >
+              Deshacer su rendición
+            </Boton>
+          )}
+        </>
       }
       papel={<Entregar comprobante={comprobanteDeParada(hoja, parada)} />}
     >
       {informe && (
         <Alert p="xs" role="note">
           {informe.chofer} anotó: {decirInforme(informe, parada)}
+        </Alert>
+      )}
+      {correccion && (
+        <Alert color="orange" p="xs" role="note">
+          Después de rendida, {correccion.chofer} anotó: {decirInforme(correccion, parada)}. Si fue así,{' '}
+          {hoja.estado === 'rendida' && 'deshacé el cierre de la hoja, '}deshacé la rendición de esta parada y
+          confirmá lo que anotó.
         </Alert>
       )}
       <Filas titulo="Cobró">

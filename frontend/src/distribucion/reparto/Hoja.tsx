@@ -169,7 +169,8 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
   const rinde = useSesion().puede('reparto', 'editar') && hoja.estado === 'en_calle';
   const [abierta, setAbierta] = useState<{ id: number; rindiendo: boolean } | null>(null);
   const confirmar = useAccion(
-    (api, paradaId: number) => api.post(`/reparto/${hoja.id}/paradas/${paradaId}/confirmar-celular`),
+    (api, paradaId: number, fecha: string) =>
+      api.post(`/reparto/${hoja.id}/paradas/${paradaId}/confirmar-celular`, { fecha }),
     {
       aviso: 'Parada rendida como la anotó el chofer',
       deshacer: true,
@@ -181,7 +182,7 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
   const parada = hoja.lista.find((p) => p.id === abierta?.id);
   const salio = hoja.salida !== null;
   const cerrar = () => setAbierta(null);
-  const tomarInforme = (p: Parada) => rinde && p.informe && confirmar.hacer(p.id);
+  const tomarInforme = (p: Parada) => rinde && p.informe && confirmar.hacer(p.id, p.informe.fecha);
   return (
     <>
       <Lista
@@ -276,7 +277,7 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
 
 function Quien({ hoja, parada }: { hoja: HojaDeRuta; parada: Parada }) {
   const traba = noPuedeSalir(hoja, parada);
-  const { cliente, direccion, zona, pedidoNumero, informe, cobros } = parada;
+  const { cliente, direccion, zona, pedidoNumero, informe, correccion, cobros } = parada;
   return (
     <>
       <Doble detalle={decirCobros(cobros) || juntar(direccion, zona, `Pedido N.º ${pedidoNumero}`)}>
@@ -290,6 +291,11 @@ function Quien({ hoja, parada }: { hoja: HojaDeRuta; parada: Parada }) {
       {informe && (
         <Text size="xs" c="indigo" fw={550} pb="0.25rem" style={{ whiteSpace: 'normal' }}>
           El chofer anotó: {decirInforme(informe, parada)}
+        </Text>
+      )}
+      {correccion && (
+        <Text size="xs" c="red" fw={550} pb="0.25rem" style={{ whiteSpace: 'normal' }}>
+          Después de rendida, el chofer anotó: {decirInforme(correccion, parada)}
         </Text>
       )}
     </>

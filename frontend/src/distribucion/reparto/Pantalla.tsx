@@ -72,6 +72,7 @@ function Hojas() {
                 { valor: 'abiertas', titulo: 'Abiertas' },
                 { valor: 'rendidas', titulo: 'Rendidas' },
                 ver === 'diferencias' && { valor: ver, titulo: 'Con diferencia' },
+                ver === 'corregidas' && { valor: ver, titulo: 'Corregidas' },
                 { valor: 'todas', titulo: 'Todas' },
               ]}
             />

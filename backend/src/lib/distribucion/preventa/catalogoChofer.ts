@@ -78,7 +78,9 @@ function hojaParaElChofer(db: Base, hojaId: number): HojaDeCatalogo {
       })),
       ubic: p.ubicacion,
       notas: anotado.get(p.id)?.notas ?? null,
-      rendida: p.resultado === 'pendiente' ? null : p.resultado,
+      ...(p.resultado === 'pendiente'
+        ? { rendida: null }
+        : { rendida: p.resultado, cobrado: p.cobradoCentavos }),
       informe: informe && {
         resultado: informe.resultado,
         cobrado: sumarPor(informe.cobros, (c) => c.importeCentavos),

@@ -4,13 +4,14 @@ import {
   medioDeReparto,
   motivoDevolucion,
   RESULTADOS_PARADA,
+  type ResultadoParada,
 } from '#shared/distribuidora.ts';
 import { dentroDe, esDia, formatearImporte, texto } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { MENSAJE_RENGLONES_MAX, PARADA_COBROS_MAX } from '#shared/preventa.ts';
 import { esClaveDe, esRegistro, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, fila, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -23,11 +24,23 @@ import {
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
+import { cobrosDe, informeDe } from '../reparto/ficha.ts';
 import type { Remitente } from './remitente.ts';
 
+interface ParadaAnotada {
+  id: number;
+  hoja: number;
+  cliente: string;
+  suya: 0 | 1;
+  resultado: ResultadoParada | 'pendiente';
+  cobros: string | null;
+  devolucionId: number | null;
+  informe: string | null;
+}
+
 /**
- * Keeps what a driver noted beside its stop, in place of what was there. It moves nothing until somebody confirms it.
- * Gives whether it was kept.
+ * Keeps what a driver noted beside its stop, in place of what was there. It moves nothing until somebody confirms it; what
+ * comes once the stop was settled otherwise waits there until somebody has looked at it. Gives whether it was kept.
  */
 export function guardarInformeChofer(
   db: Base,
@@ -36,23 +49,29 @@ export function guardarInformeChofer(
   creado: unknown,
 ): boolean {
   return transaccion(db, () => {
-    const parada = fila<{ id: number; hoja: number; cliente: string; abierta: 0 | 1 }>(
+    const parada = fila<ParadaAnotada>(
       db,
-      sql`SELECT s.id, h.numero AS hoja, c.nombre AS cliente,
-                 h.chofer_id IS ${persona.id} AND h.estado = 'en_calle' AND s.resultado = 'pendiente' AS abierta
+      sql`SELECT s.id, h.numero AS hoja, c.nombre AS cliente, s.resultado, s.cobros,
+                 s.devolucion_venta_id AS devolucionId, s.informe_chofer AS informe,
+                 h.chofer_id IS ${persona.id} AND h.estado IN ('en_calle', 'rendida') AS suya
           FROM hoja_paradas s JOIN hojas_ruta h ON h.id = s.hoja_id
           JOIN pedidos p ON p.id = s.pedido_id JOIN clientes c ON c.id = p.cliente_id
           WHERE s.id = ${idDe(anotado.paradaId)} AND h.id = ${idDe(anotado.hojaId)} AND h.activo = 1`,
     );
     if (!parada) return false;
-    if (!parada.abierta) {
+    if (!parada.suya) {
       registro.info(
-        `Lo que anotó ${persona.nombre} en el celular para ${parada.cliente} no se guardó: la parada ya se rindió o la hoja ya no está en la calle`,
+        `Lo que anotó ${persona.nombre} en el celular para ${parada.cliente} no se guardó: la hoja no es suya o ya no está en la calle`,
       );
       return false;
     }
 
     const informe = leerInforme(anotado, creado, persona.nombre);
+    const llegoTarde = parada.resultado !== 'pendiente';
+    if (llegoTarde) {
+      if (yaSeSabe(db, parada, informe)) return false;
+      informe.tarde = new Date().toISOString();
+    }
     actualizar(db, 'hoja_paradas', parada.id, { informe_chofer: JSON.stringify(informe) });
     const cobrado = sumarPor(informe.cobros, (c) => c.importeCentavos);
     const paso =
@@ -62,10 +81,39 @@ export function guardarInformeChofer(
       accion: 'modificar',
       entidad: 'informe_chofer',
       entidadId: parada.id,
-      descripcion: `Anotó desde el celular la parada de ${parada.cliente} (hoja N.º ${parada.hoja}): ${paso}. Falta confirmarlo en Reparto.`,
+      descripcion: `Anotó desde el celular la parada de ${parada.cliente} (hoja N.º ${parada.hoja}): ${paso}. ${llegoTarde ? 'Ya estaba rendida: miralo en Reparto.' : 'Falta confirmarlo en Reparto.'}`,
     });
     return true;
   });
+}
+
+/** Whether a report of a settled stop came before, or says what was settled. */
+function yaSeSabe(db: Base, parada: ParadaAnotada, informe: InformeChofer): boolean {
+  const anterior = informeDe(parada.informe);
+  if (anterior && JSON.stringify({ ...anterior, tarde: undefined }) === JSON.stringify(informe)) return true;
+  const vuelven = filas<{ itemId: number; cantidad: number }>(
+    db,
+    sql`SELECT devuelve_item_id AS itemId, -cantidad AS cantidad FROM venta_items
+        WHERE venta_id = ${parada.devolucionId}`,
+  );
+  const rendido = { resultado: parada.resultado, cobros: cobrosDe(parada), vuelven };
+  return loQuePaso(rendido) === loQuePaso(informe);
+}
+
+function loQuePaso({
+  resultado,
+  cobros,
+  vuelven = [],
+}: {
+  resultado: string;
+  cobros: readonly CobroDeParada[];
+  vuelven?: readonly { itemId: number; cantidad: number }[] | undefined;
+}): string {
+  return JSON.stringify([
+    resultado,
+    cobros.map((c) => [c.medio, c.importeCentavos]).sort(),
+    resultado === 'parcial' ? vuelven.map((v) => [v.itemId, v.cantidad]).sort() : [],
+  ]);
 }
 
 function leerInforme(anotado: Campos, creado: unknown, chofer: string): InformeChofer {

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { texto } from '#shared/formato.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -42,6 +43,12 @@ export const recibirMensajes = deAUna(async (db): Promise<Recibido | undefined> 
     return undefined;
   }
 });
+
+const PACIENCIA_MS = 3000;
+
+/** The same for somebody who is about to decide on it. From a slow service it comes when it comes. */
+export const alcanzarMensajes = (db: Base): Promise<unknown> =>
+  Promise.race([recibirMensajes(db, true), setTimeout(PACIENCIA_MS, undefined, { ref: false })]);
 
 const informes = new WeakMap<Base, number>();
 

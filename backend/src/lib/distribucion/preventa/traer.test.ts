@@ -10,7 +10,7 @@ import { actualizar } from '../../../db/sql.ts';
 import { listarAdjuntos } from '../../archivos/adjuntos.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
 import { conModoRestaurando } from '../../nucleo/restaurando.ts';
-import { obtenerHoja } from '../reparto/ficha.ts';
+import { obtenerHoja, resumenReparto } from '../reparto/ficha.ts';
 import { traerPedidos } from './traer.ts';
 
 const sinAcuse: Intervenir = ({ camino }) => (camino.endsWith('/tomados') ? 'corte' : undefined);
@@ -265,15 +265,56 @@ test("a driver's report waits beside its stop, and settles it when the office co
 
   await c.dueno.post(`/reparto/${c.de.hojaId}/paradas/${c.de.paradaId}/confirmar-celular`);
   expect([c.deuda(), c.stock(c.cerveza)]).toEqual([0, 90]);
-  await c.informar({ resultado: 'no_entregado' });
-  expect((await c.traer()).informes).toBe(0);
+  await c.traer();
   expect((await c.caro.catalogo()).hojas[0]?.paradas[0]).toMatchObject({
     rendida: 'parcial',
+    cobrado: 8000,
     informe: { resultado: 'parcial', cobrado: 8000, fecha: creado },
   });
-  expect(
-    c.registrado().filter((linea) => linea.includes('no se guardó: la parada ya se rindió')),
-  ).toHaveLength(2);
+  expect(c.registrado().filter((linea) => linea.includes('no se guardó: la hoja no es suya'))).toHaveLength(
+    1,
+  );
+});
+
+test('what a driver corrects is fetched before the office confirms, and no correction is lost later', async () => {
+  const c = await choferEnLaCalle();
+  const camino = `/reparto/${c.de.hojaId}/paradas/${c.de.paradaId}`;
+  const confirmar = (fecha?: string) => c.dueno.post(`${camino}/confirmar-celular`, { fecha });
+  const [antes, despues, alFinal] = [15, 16, 17].map((hora) => `2026-03-31T${hora}:00:00.000Z`);
+  const cobro = (importeCentavos: number) => ({
+    resultado: 'entregado',
+    cobros: [{ medio: 'efectivo', importeCentavos }],
+  });
+  await c.informar({ resultado: 'no_entregado' }, antes);
+  await c.traer();
+  await c.informar(cobro(9000), despues);
+  expect((await confirmar(antes)).cuerpo).toMatchObject({
+    error: { mensaje: 'CARO SOSA acaba de corregir esa parada.' },
+  });
+  const { cambio } = await confirmar(despues);
+  expect(c.deuda()).toBe(1000);
+
+  // It may come again, and may say no more than what was settled.
+  for (const [veces, datos] of [
+    [0, cobro(9000)],
+    [1, cobro(10_000)],
+    [0, cobro(10_000)],
+  ] as const) {
+    await c.informar(datos, alFinal);
+    expect([datos, (await c.traer()).informes]).toEqual([datos, veces]);
+  }
+  expect(c.parada()).toMatchObject({ informe: null, correccion: cobro(10_000) });
+  expect(resumenReparto(c.db).corregidas).toBe(1);
+  expect((await c.caro.catalogo()).hojas[0]?.paradas[0]).toMatchObject({
+    rendida: 'entregado',
+    cobrado: 9000,
+  });
+
+  await c.dueno.post(`${camino}/correccion-vista`);
+  expect([c.parada()?.correccion, resumenReparto(c.db).corregidas]).toEqual([null, 0]);
+  await c.dueno.deshacer(cambio);
+  await confirmar();
+  expect([c.deuda(), c.parada()?.correccion]).toEqual([0, null]);
 });
 
 test('a report is read within its limits, and replaces the one before', async () => {

@@ -86,7 +86,10 @@ export interface Parada {
   telefono: string | null;
   zona: string | null;
   totalCentavos: number;
-  /** The customer's account without this stop's goods; of one that is settled, as the driver found it. */
+  /**
+   * The customer's account without what is on its way to them; of a stop that is settled, as the driver found it. Of
+   * several to come, only the first asks for it.
+   */
   deudaAnteriorCentavos: number;
   ventaId: number | null;
   ventaNumero: number | null;
@@ -103,6 +106,8 @@ export interface Parada {
   rendicionId: number | null;
   /** Until the stop is settled. */
   informe: InformeChofer | null;
+  /** What the driver noted once it was settled otherwise, until somebody has looked at it. */
+  correccion: InformeChofer | null;
   ubicacion: { lat: number; lng: number; precision: number | null } | null;
 }
 
@@ -111,6 +116,7 @@ export function listarHojas(db: Base, { ver }: { ver?: unknown } = {}): ResumenH
   const pasadas = {
     rendidas: sql`estado = 'rendida'`,
     diferencias: conDiferencia(),
+    corregidas: conCorreccion(),
     todas: sql`estado <> 'anulada'`,
   };
   const [cuales, orden] = esClaveDe(pasadas, ver)
@@ -160,18 +166,25 @@ export function sugerenciasReparto(db: Base): { choferes: string[]; vehiculos: s
   return { choferes: usados(sql`chofer`), vehiculos: usados(sql`vehiculo`) };
 }
 
-/** Sheets of earlier days that are still out, and those of the last week whose cash didn't match. */
-export function resumenReparto(db: Base): { sinRendir: number; diferencias: number } {
+/** Sheets of earlier days that are still out, those of the last week whose cash didn't match, and those to look at. */
+export function resumenReparto(db: Base): { sinRendir: number; diferencias: number; corregidas: number } {
   const contar = (cuales: Sql) =>
     dato<number>(db, sql`SELECT COUNT(*) FROM hojas_ruta WHERE activo = 1 AND ${cuales}`) ?? 0;
   return {
     sinRendir: contar(sql`estado = 'en_calle' AND fecha < ${dentroDe(0)}`),
     diferencias: contar(conDiferencia()),
+    corregidas: contar(conCorreccion()),
   };
 }
 
 const conDiferencia = () =>
   sql`estado = 'rendida' AND rendida >= ${haceDias(7)} AND efectivo_entregado_centavos <> efectivo_esperado_centavos`;
+
+/** A phone sends what it has as soon as it gets a signal: within days. */
+const conCorreccion = () => sql`
+  fecha >= ${dentroDe(-30)} AND estado IN ('en_calle', 'rendida') AND EXISTS (
+    SELECT 1 FROM hoja_paradas s WHERE s.hoja_id = hojas_ruta.id
+      AND IIF(json_valid(s.informe_chofer), s.informe_chofer ->> 'tarde' > s.rendida, FALSE))`;
 
 export function exportarHojas(db: Base, ver: unknown, solo?: unknown): HojaXlsx {
   return armarHoja(
@@ -208,7 +221,7 @@ const RESUMEN = sql`
 /** As the stop keeps it: with the audit row of its payment. */
 export type CobroGuardado = CobroDeParada & { cambioId: number };
 
-function cobrosDe({ cobros }: { cobros: string | null }): CobroGuardado[] {
+export function cobrosDe({ cobros }: { cobros: string | null }): CobroGuardado[] {
   const guardados = leerJson(cobros);
   return Array.isArray(guardados) ? guardados : [];
 }
@@ -219,11 +232,24 @@ export function informeDe(guardado: string | null): InformeChofer | null {
 }
 
 type Calculados =
-  'ventaAnulada' | 'facturada' | 'cobros' | 'cobradoCentavos' | 'items' | 'informe' | 'ubicacion';
+  | 'ventaAnulada'
+  | 'facturada'
+  | 'deudaAnteriorCentavos'
+  | 'cobros'
+  | 'cobradoCentavos'
+  | 'items'
+  | 'informe'
+  | 'correccion'
+  | 'ubicacion';
 
 interface FilaParada extends Omit<Parada, Calculados> {
   ventaAnulada: 0 | 1;
   facturada: 0 | 1;
+  rendida: string | null;
+  /** The customer's account until the stop was settled; what its goods were in it, and those that came back. */
+  cuenta: number;
+  salio: number;
+  volvio: number;
   cobros: string | null;
   informe: string | null;
   lat: number | null;
@@ -240,14 +266,13 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
                c.nombre AS cliente, c.codigo AS clienteCodigo, c.direccion, c.telefono, c.zona,
                COALESCE(v.total_centavos, p.total_centavos) AS totalCentavos,
                (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
-                WHERE cliente_id = c.id AND activo = 1 AND (s.rendida IS NULL OR fecha <= s.rendida))
-               - (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
-                  WHERE venta_id IN (v.id, d.id) AND +activo = 1) AS deudaAnteriorCentavos,
+                WHERE cliente_id = c.id AND activo = 1 AND (s.rendida IS NULL OR fecha <= s.rendida)) AS cuenta,
+               ${enLaCuenta(sql`v.id`)} AS salio, ${enLaCuenta(sql`d.id`)} AS volvio, s.rendida,
                v.id AS ventaId, v.numero AS ventaNumero, v.estado IS 'anulada' AS ventaAnulada,
                EXISTS (SELECT 1 FROM comprobantes c WHERE c.venta_id = v.id AND ${FACTURA_VIGENTE}) AS facturada,
                s.cobros, ABS(COALESCE(d.total_centavos, 0)) AS devueltoCentavos, d.numero AS devolucionVentaNumero,
                (SELECT id FROM ${enPieDespuesDe(0, 'rendicion_parada')} AND entidad_id = s.id) AS rendicionId,
-               IIF(s.resultado = 'pendiente', s.informe_chofer, NULL) AS informe,
+               s.informe_chofer AS informe,
                c.ubicacion_lat AS lat, c.ubicacion_lng AS lng, c.ubicacion_precision AS precision
         FROM hoja_paradas s JOIN pedidos p ON p.id = s.pedido_id
         LEFT JOIN ventas v ON v.id = s.venta_id LEFT JOIN ventas d ON d.id = s.devolucion_venta_id
@@ -260,10 +285,12 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
     db,
     paradas.map((p) => p.clienteId),
   );
-  return paradas.map(({ lat, lng, precision, ...p }) => {
+  return paradas.map((parada) => {
+    const { lat, lng, precision, rendida, cuenta: _, salio: __, volvio: ___, ...p } = parada;
     const cobros = cobrosDe(p).map(({ cambioId: _, ...cobro }) => cobro);
     const tiene = envases.get(p.clienteId);
     const cobrado = sumarPor(cobros, (c) => c.importeCentavos);
+    const informe = informeDe(p.informe);
     const volvio = vueltas.get(p.id)?.map(({ motivo, perdida, ...vuelta }) => ({
       ...vuelta,
       motivo: motivoDevolucion(motivo)?.nombre ?? perdida ?? 'Volvió sano',
@@ -274,14 +301,28 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
       facturada: p.facturada === 1,
       cobros,
       cobradoCentavos: cobrado,
-      deudaAnteriorCentavos: p.deudaAnteriorCentavos + cobrado,
+      deudaAnteriorCentavos: cuentaAntesDe(parada, paradas) + cobrado,
       items: items.get(p.id) ?? [],
       ...(tiene && { envases: tiene }),
       ...(volvio && { vueltas: volvio }),
-      informe: informeDe(p.informe),
+      informe: rendida === null ? informe : null,
+      correccion: rendida !== null && informe?.tarde && informe.tarde > rendida ? informe : null,
       ubicacion: lat === null || lng === null ? null : { lat, lng, precision },
     };
   });
+}
+
+const enLaCuenta = (ventaId: Sql) => sql`
+  (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos WHERE venta_id = ${ventaId} AND +activo = 1)`;
+
+function cuentaAntesDe(parada: FilaParada, todas: readonly FilaParada[]): number {
+  const { clienteId, rendida, cuenta, salio, volvio } = parada;
+  const suyas = todas.filter((otra) => otra.clienteId === clienteId);
+  if (rendida === null && suyas.find((otra) => otra.rendida === null) !== parada) return 0;
+  const seguian = suyas.filter(
+    (otra) => otra !== parada && (otra.rendida === null || (rendida !== null && otra.rendida > rendida)),
+  );
+  return cuenta - salio - volvio - sumarPor(seguian, (otra) => otra.salio);
 }
 
 function itemsDe(db: Base, hojaId: number) {

@@ -9,7 +9,7 @@ import { cuantos, formatearImporte, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { registrarPagoCliente } from '../../clientes/cuenta.ts';
 import { type Deshacedor, deshacer, registrar } from '../../nucleo/auditoria.ts';
 import {
@@ -133,19 +133,29 @@ export function rendirParada(
   });
 }
 
-/** Settles the stop as the driver noted it. What wasn't delivered goes out again. */
+/**
+ * Settles the stop as the driver noted it. What wasn't delivered goes out again. `vista` is the `fecha` of the report that
+ * the person has in front of them: they don't confirm a correction unseen.
+ */
 export function confirmarInformeChofer(
   db: Base,
   hojaId: number,
   paradaId: number,
   quien: Quien,
   funciones: ReadonlySet<Funcion>,
+  vista?: unknown,
 ): HojaDeRuta {
   const informe = informeDe(filaParada(db, hojaId, paradaId).informe_chofer);
   if (!informe) {
     throw new ErrorUsuario(
       'El chofer todavía no anotó esa parada en el celular.',
       'Rendila a mano con "Rendir".',
+    );
+  }
+  if (vista !== undefined && vista !== informe.fecha) {
+    throw new ErrorUsuario(
+      `${informe.chofer} acaba de corregir esa parada.`,
+      'Mirá qué anotó ahora y confirmalo.',
     );
   }
   const { resultado, cobros, vuelven, motivo, notas } = informe;
@@ -157,6 +167,16 @@ export function confirmarInformeChofer(
     notas: `Anotado por el chofer en el celular${notas ? `: ${notas}` : ''}`,
   };
   return rendirParada(db, hojaId, paradaId, datos, quien, funciones);
+}
+
+/** Somebody has looked at what the driver noted after the settlement. */
+export function verCorreccion(db: Base, hojaId: number, paradaId: number): HojaDeRuta {
+  const informe = informeDe(filaParada(db, hojaId, paradaId).informe_chofer);
+  if (informe?.tarde) {
+    const { tarde: _, ...visto } = informe;
+    actualizar(db, 'hoja_paradas', paradaId, { informe_chofer: JSON.stringify(visto) });
+  }
+  return obtenerHoja(db, hojaId);
 }
 
 /** Only notes the count: each collection entered the till with its stop. `datos` is {efectivoEntregadoCentavos, notas}. */

@@ -345,6 +345,21 @@ test("the driver's report waits beside its stop, settles it, and shows again aft
   expect(obtenerHoja(db, hojaId).lista).toMatchObject([{ informe }]);
 });
 
+test('a customer with two orders on one sheet is asked once for what they owed', () => {
+  const { db, almacen, preparado } = mayorista();
+  movimiento(db, almacen, new Date(), 3000);
+  const { id, lista } = guardarHoja(db, null, { pedidos: [preparado(), preparado()] }, AUTOR);
+  const debia = () => obtenerHoja(db, id).lista.map((p) => p.deudaAnteriorCentavos);
+  expect(debia()).toEqual([3000, 0]);
+  cerrarCarga(db, id, JEFA, TODAS);
+  expect(debia()).toEqual([3000, 0]);
+  const cobros = [{ importeCentavos: 12_000 }];
+  rendirParada(db, id, lista[0]?.id ?? 0, { resultado: 'entregado', cobros }, JEFA, TODAS);
+  expect(debia()).toEqual([3000, 1000]);
+  rendirParada(db, id, lista[1]?.id ?? 0, { resultado: 'no_entregado' }, JEFA, TODAS);
+  expect(debia()).toEqual([3000, 1000]);
+});
+
 test('closing compares the cash counted with the cash collected', () => {
   const { db, hojaId, rendir, dicho, ultimoCambio, deshacer, rechaza } = enLaCalle();
   const cerrar = (efectivoEntregadoCentavos: unknown) =>
@@ -356,13 +371,13 @@ test('closing compares the cash counted with the cash collected', () => {
     cobros: [{ importeCentavos: 7000 }, { medio: 'transferencia', importeCentavos: 3000 }],
   });
   const rendicion = ultimoCambio();
-  expect(resumenReparto(db)).toEqual({ sinRendir: 1, diferencias: 0 });
+  expect(resumenReparto(db)).toMatchObject({ sinRendir: 1, diferencias: 0 });
   for (const contado of [null, '', -1, 1e11 + 1, []])
     expect(rechaza(() => cerrar(contado))).toBe('Escribí cuánto efectivo entregó el chofer.');
 
   expect(cerrar(6500).diferenciaCentavos).toBe(-500);
   expect(dicho()).toBe('Cerró la rendición de la hoja de ruta N.º 1: $ 65,00 en efectivo (faltan $ 5,00)');
-  expect(resumenReparto(db)).toEqual({ sinRendir: 0, diferencias: 1 });
+  expect(resumenReparto(db)).toMatchObject({ sinRendir: 0, diferencias: 1 });
   expect(exportarHojas(db, 'rendidas').filas[1]?.slice(4)).toEqual(['Rendida', 1, 1, 100, 100]);
   expect(rechaza(() => deshacer(rendicion))).toBe(
     'No se puede deshacer: la rendición de la hoja ya se cerró.',
