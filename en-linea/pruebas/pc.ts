@@ -53,7 +53,16 @@ export function pcDePrueba(url: string, secreto = hex(32)) {
   };
 }
 
+/** Both are one shop, and the new one has recovered it. */
+export async function reemplazar(vieja: Pc, nueva: Pc): Promise<void> {
+  const sobre = { buscador: hex(32), sal: hex(16), sobre: hex(60) };
+  await vieja.firmar('/copias/sobre', sobre);
+  await nueva.firmar('/copias/sobre', { ...sobre, recupera: true });
+}
+
 export const PIN = '2468';
+
+export type Vinculo = Awaited<ReturnType<typeof vincular>>;
 
 /** Links a phone whose person has `PIN`. */
 export async function vincular(pc: Pc, tipo: Tipo = 'preventista') {

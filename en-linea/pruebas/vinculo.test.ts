@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { type Celular, celularEn } from './celular.ts';
 import { catalogo } from './datos.ts';
-import { PIN, pcDePrueba, vincular } from './pc.ts';
+import { type Pc, PIN, pcDePrueba, reemplazar, type Vinculo, vincular } from './pc.ts';
 
 /** What becomes of a phone's work when the signal, the link or the shop lets it down. */
 
@@ -44,32 +44,49 @@ test('an order whose answer got lost goes again and counts once; one that the sh
   await dice(/Pedido de KIOSCO EL PASO.*No figura: consultá en la oficina/s);
 });
 
-test('a link that ends loses nothing: what it left is sent by the next one, when the person says so', async () => {
-  const { celular, pagina, tocar, dice, entrar, pc, vinculo } = await preventistaAdentro();
-  await celular.perderLaSenal();
-  await pedirYerba(celular);
-  await tocar('Salir');
-  await pagina.reload();
-  await entrar('1357');
-  await dice(/Ese no es tu PIN\..*1 cosa sin mandar/s);
-  await entrar();
-  await dice('1 sin mandar · Sin señal');
+/** Each ends the link, and gives the PC that makes the next one. */
+const FINALES: [por: string, dice: string, terminar: (de: { pc: Pc; vinculo: Vinculo }) => Promise<Pc>][] = [
+  ['it was unlinked', 'ya no está vinculado', ({ pc, vinculo }) => vinculo.desvincular().then(() => pc)],
+  [
+    'another PC took the shop over',
+    'El comercio cambió de PC',
+    async ({ pc }) => {
+      const nueva = pcDePrueba(pc.url);
+      await reemplazar(pc, nueva);
+      return nueva;
+    },
+  ],
+];
 
-  await vinculo.desvincular();
-  await celular.recuperarLaSenal();
-  await dice(/ya no está vinculado.*Pedido de KIOSCO EL PASO/s);
-  await celular.seVeBien();
-  const nuevo = await vincular(pc);
-  await nuevo.subir(catalogo());
-  await pagina.evaluate(`location.href = '${nuevo.enlace}'`);
-  await entrar();
-  await tocar('1 sin mandar');
-  await dice('Quedó del vínculo anterior');
-  expect(await nuevo.traer()).toEqual([]);
-  await tocar('Mandarlo');
-  await dice('Todo mandado');
-  expect(await nuevo.traer()).toMatchObject([{ mensaje: YERBA }]);
-});
+test.each(FINALES)(
+  'a link that ends since %s loses nothing: the next one sends it, when the person says so',
+  async (_, porQue, terminar) => {
+    const { celular, pagina, tocar, dice, entrar, pc, vinculo } = await preventistaAdentro();
+    await celular.perderLaSenal();
+    await pedirYerba(celular);
+    await tocar('Salir');
+    await pagina.reload();
+    await entrar('1357');
+    await dice(/Ese no es tu PIN\..*1 cosa sin mandar/s);
+    await entrar();
+    await dice('1 sin mandar · Sin señal');
+
+    const suPc = await terminar({ pc, vinculo });
+    await celular.recuperarLaSenal();
+    await dice(new RegExp(`${porQue}.*Pedido de KIOSCO EL PASO`, 's'));
+    await celular.seVeBien();
+    const nuevo = await vincular(suPc);
+    await nuevo.subir(catalogo());
+    await pagina.evaluate(`location.href = '${nuevo.enlace}'`);
+    await entrar();
+    await tocar('1 sin mandar');
+    await dice('Quedó del vínculo anterior');
+    expect(await nuevo.traer()).toEqual([]);
+    await tocar('Mandarlo');
+    await dice('Todo mandado');
+    expect(await nuevo.traer()).toMatchObject([{ mensaje: YERBA }]);
+  },
+);
 
 test("a phone whose shop's PC went silent says so, since a PC that was replaced never hears of its orders", async () => {
   const { celular, pagina, tocar, dice } = await preventistaAdentro();

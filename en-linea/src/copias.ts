@@ -4,7 +4,7 @@ import type { Campos } from '#shared/tablas.ts';
 import { type Base, instante } from './base.ts';
 import type { Deposito } from './deposito.ts';
 import { esHex, idDelCamino, leerHex, leerLista, noExiste, Rechazo } from './entrada.ts';
-import type { Instalacion } from './identidad.ts';
+import { exigirACargo, type Instalacion } from './identidad.ts';
 
 /** Cloud backups. All of it comes sealed with a key that only the rescue code opens. */
 
@@ -50,7 +50,7 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
     // A recovery takes the shop over. So does a PC's first envelope, also of one from before this was kept.
     const toma =
       datos.recupera === true || antes?.comercio == null || (vigente && vigente.id !== antes.comercio);
-    if (!toma && antes?.comercio) exigirACargo(db, antes.comercio, quien);
+    if (!toma) exigirACargo(db, quien);
     const comercio = db.cifra`
       INSERT INTO comercios (id, buscador, sal, sobre, huella_clave, nombre)
       VALUES (${vigente?.id ?? antes?.comercio ?? null}, ${buscador}, ${sal}, ${sobre}, ${huellaClave}, ${nombre})
@@ -60,11 +60,6 @@ export function guardarSobre(db: Base, quien: Instalacion, datos: Campos): void 
     db.ejecutar`UPDATE instalaciones SET comercio_id = ${comercio}, ultimo_buscador = ${buscador} WHERE id = ${quien}`;
     if (toma) db.ejecutar`UPDATE comercios SET a_cargo = ${quien} WHERE id = ${comercio}`;
   });
-}
-
-/** Refuses a PC that was replaced. */
-export function siguesACargo(db: Base, quien: Instalacion): void {
-  exigirACargo(db, comercioDe(db, quien), quien);
 }
 
 /** The owner wants this PC to be the shop's again. */
@@ -79,7 +74,6 @@ export async function guardarCopia(
   indicado: Campos = {},
 ) {
   const comercio = comercioDe(db, quien);
-  exigirACargo(db, comercio, quien);
   const nota =
     typeof indicado.nota === 'string' && /^[0-9a-f]{2,1000}$/.test(indicado.nota) ? indicado.nota : null;
   if (bytes > cupo) throw sinEspacio();
@@ -105,7 +99,6 @@ export const ADJUNTOS_MAX = 50_000;
 export function guardarLista(db: Base, quien: Instalacion, datos: Campos) {
   const ids = leerLista(datos.ids, 'ids', ADJUNTOS_MAX).map((id) => leerHex(id, 'ids', 64));
   const comercio = comercioDe(db, quien);
-  exigirACargo(db, comercio, quien);
   const { id } = db.ejecutar`
     REPLACE INTO listas_de_adjuntos (comercio_id, ids) VALUES (${comercio}, ${JSON.stringify(ids)})`;
   return { lista: id };
@@ -242,12 +235,6 @@ function comercioDe(db: Base, quien: Instalacion): number {
   const comercio = db.cifra`SELECT comercio_id FROM instalaciones WHERE id = ${quien}`;
   if (!comercio) throw new Rechazo(409, 'Antes de subir copias hay que generar un código de rescate.');
   return comercio;
-}
-
-/** The copies of a PC that was replaced would pass for the shop's newest. */
-function exigirACargo(db: Base, comercio: number, quien: Instalacion): void {
-  const aCargo = db.cifra`SELECT a_cargo FROM comercios WHERE id = ${comercio}`;
-  if (aCargo && aCargo !== quien) throw new Rechazo(423, 'Otra PC recuperó este comercio y sube sus copias.');
 }
 
 const sinEspacio = () => new Rechazo(507, 'No queda espacio para este comercio.');

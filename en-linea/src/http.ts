@@ -5,7 +5,7 @@ import type { Base } from './base.ts';
 import { ocupar } from './carga.ts';
 import type { Subida } from './copias.ts';
 import { demasiadoGrande, noExiste, Rechazo } from './entrada.ts';
-import { type Instalacion, identificar } from './identidad.ts';
+import { exigirACargo, type Instalacion, identificar } from './identidad.ts';
 
 /** How a call comes in and its answer goes out. */
 
@@ -41,9 +41,19 @@ export function contestar(operacion: (p: Request) => unknown): RequestHandler {
 /** `datos` holds the body's fields and, over them, those of the path. */
 type Operacion = (quien: Instalacion, datos: Campos, p: Request) => unknown;
 
-/** The ways in which a shop's PC calls. */
+/** The ways in which a shop's PC calls. All but the last are for the one that is in charge of its shop. */
 export function llamadasDePc(db: Base) {
-  const porEncabezados = (p: Request) => identificar(db, p.get('x-tvl-instalacion'), p.get('x-tvl-prueba'));
+  function aCargo(quien: Instalacion): Instalacion {
+    exigirACargo(db, quien);
+    return quien;
+  }
+  const porEncabezados = (p: Request) =>
+    aCargo(identificar(db, p.get('x-tvl-instalacion'), p.get('x-tvl-prueba')));
+  const conFirma = (operacion: Operacion, limite?: number) =>
+    contestar(async (p) => {
+      const datos = await leerJson(p, limite);
+      return operacion(identificar(db, datos.instalacion, datos.prueba), datos, p);
+    });
   return {
     /** It says who it is in the headers, before its body is read. */
     dePc: (operacion: Operacion, limite?: number) =>
@@ -52,16 +62,15 @@ export function llamadasDePc(db: Base) {
       ),
     /** It says so in the body. */
     firmada: (operacion: Operacion, limite?: number) =>
-      contestar(async (p) => {
-        const datos = await leerJson(p, limite);
-        return operacion(identificar(db, datos.instalacion, datos.prueba), datos, p);
-      }),
+      conFirma((quien, datos, p) => operacion(aCargo(quien), datos, p), limite),
     /** Its body is a file, and the headers say what there is to say about it. */
     conArchivo: (operacion: (quien: Instalacion, subida: Subida, datos: Campos) => unknown) =>
       contestar((p) => {
         const datos = { ...p.params, nota: p.get('x-tvl-nota'), lista: p.get('x-tvl-lista') };
         return operacion(porEncabezados(p), leerSubida(p), datos);
       }),
+    /** What a PC that was replaced may say too: that it takes the shop over, and what went wrong there. */
+    deCualquiera: conFirma,
   };
 }
 

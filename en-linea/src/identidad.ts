@@ -22,6 +22,19 @@ export function identificar(db: Base, numero: unknown, prueba: unknown): Instala
   return conocida.id;
 }
 
+/**
+ * Refuses a PC whose shop another one has taken over. It wouldn't know: its copies would pass for the shop's newest, its
+ * summary for today's, and the orders that it took would never reach the other.
+ */
+export function exigirACargo(db: Base, quien: Instalacion): void {
+  if (fueReemplazada(db, quien)) throw new Rechazo(423, 'Otra PC recuperó este comercio.');
+}
+
+export const fueReemplazada = (db: Base, quien: Instalacion): boolean =>
+  db.cifra`
+    SELECT count(*) FROM instalaciones i JOIN comercios c ON c.id = i.comercio_id
+    WHERE i.id = ${quien} AND c.a_cargo <> i.id` > 0;
+
 /** ABCDE-FGHJK, of the alphabet without I, O, 0 and 1. */
 export function esNumeroDeInstalacion(numero: string, separador = '-'): boolean {
   return new RegExp(`^[A-HJ-NP-Z2-9]{5}${separador}[A-HJ-NP-Z2-9]{5}$`).test(numero);

@@ -18,7 +18,6 @@ import {
   listarCopias,
   type Nube,
   retomar,
-  siguesACargo,
 } from './copias.ts';
 import { idDelCamino, leerHex, noExiste, Rechazo } from './entrada.ts';
 import { CUERPO_CHICO, contestar, entregar, leerJson, llamadasDePc, type Rutas } from './http.ts';
@@ -41,7 +40,7 @@ const CODIGOS_NUEVOS = 100;
 
 export function rutasCopias(nube: Nube): Rutas {
   const { db, deposito } = nube;
-  const { dePc, firmada, conArchivo } = llamadasDePc(db);
+  const { dePc, firmada, conArchivo, deCualquiera } = llamadasDePc(db);
   const intentos = new Intentos(BUSQUEDAS_ERRADAS);
   const sobres = new Intentos(CODIGOS_NUEVOS);
   const buscar = (p: Request, indicado: unknown) => {
@@ -57,14 +56,14 @@ export function rutasCopias(nube: Nube): Rutas {
       return cual(db, buscar(p, p.get('x-tvl-buscador')), p.params.id);
     });
   return {
-    'post /copias/sobre': firmada((quien, datos, p) => {
+    'post /copias/sobre': deCualquiera((quien, datos, p) => {
       // One with a guessed code would join the shop that has it.
       sobres.probar(p.ip ?? '', () => comercioConBuscador(db, leerHex(datos.buscador, 'buscador', 64)));
       guardarSobre(db, quien, datos);
     }),
     'post /copias': conArchivo((quien, subida, indicado) => guardarCopia(nube, quien, subida, indicado)),
-    'post /copias/a-cargo': firmada((quien) => siguesACargo(db, quien)),
-    'post /copias/retomar': firmada((quien) => retomar(db, quien)),
+    'post /copias/a-cargo': firmada(() => undefined),
+    'post /copias/retomar': deCualquiera((quien) => retomar(db, quien)),
     'post /copias/buscar': contestar(async (p) => listarCopias(db, buscar(p, (await leerJson(p)).buscador))),
     'get /copias/:id/archivo': bajar(archivoDeCopia),
     'post /adjuntos/lista': dePc((quien, datos) => guardarLista(db, quien, datos), ADJUNTOS_MAX * 80),
@@ -119,10 +118,10 @@ export function rutasCalcos(db: Base): Rutas {
 }
 
 export function rutasBuzon(db: Base): Rutas {
-  const { firmada } = llamadasDePc(db);
+  const { deCualquiera } = llamadasDePc(db);
   return {
-    'post /reportes': firmada((quien, datos) => guardarReporte(db, quien, datos)),
-    'post /sugerencias': firmada((quien, datos) => recibirSugerencias(db, quien, datos)),
+    'post /reportes': deCualquiera((quien, datos) => guardarReporte(db, quien, datos)),
+    'post /sugerencias': deCualquiera((quien, datos) => recibirSugerencias(db, quien, datos)),
   };
 }
 

@@ -2,7 +2,7 @@ import { REF_MAX } from '#shared/preventa.ts';
 import type { Campos } from '#shared/tablas.ts';
 import { type Base, instante } from './base.ts';
 import { leerHex, leerLista, leerSellado, leerTexto, noExiste, Rechazo } from './entrada.ts';
-import { coincide, huella } from './identidad.ts';
+import { coincide, fueReemplazada, huella, type Instalacion } from './identidad.ts';
 import { PINES_ERRADOS_MAX, type Tipo } from './vinculos.ts';
 
 /** What a linked phone asks of the service. */
@@ -17,7 +17,7 @@ export interface Credenciales {
 }
 
 /** The `motivo` of a refusal that the pages explain. */
-export type Motivo = 'desvinculado' | 'vencido' | 'usado' | 'bloqueado' | 'pin';
+export type Motivo = 'desvinculado' | 'reemplazada' | 'vencido' | 'usado' | 'bloqueado' | 'pin';
 
 export interface Telefono {
   id: number;
@@ -25,6 +25,7 @@ export interface Telefono {
 }
 
 interface Vinculo extends Telefono {
+  instalacion_id: Instalacion;
   vence: string;
   codigo_huella: string;
   pin_huella: string;
@@ -42,6 +43,9 @@ export function reconocerTelefono(db: Base, id: number, credenciales: Credencial
   const vinculo = db.fila<Vinculo>`SELECT * FROM vinculos WHERE id = ${id}`;
   if (!vinculo) throw desvinculado();
   exigirQueSeaSuyo(vinculo, credenciales);
+  // The key is the old PC's: the one in charge can neither read this phone nor write to it.
+  if (fueReemplazada(db, vinculo.instalacion_id))
+    throw rechazo(423, 'reemplazada', 'El comercio cambió de PC.');
   exigirPin(db, vinculo, verificador);
   // Phones ask all day: their last use is written once a minute.
   db.ejecutar`

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { CELULAR_VINCULOS_MAX } from '#shared/celular.ts';
 import { CATALOGO_MAX, PREVENTA_VINCULOS_MAX } from '#shared/preventa.ts';
-import { hex, llamar, type Pc, pcDePrueba, vincular } from '../pruebas/pc.ts';
+import { hex, llamar, type Pc, pcDePrueba, reemplazar, vincular } from '../pruebas/pc.ts';
 import { pasarMinutos } from '../pruebas/reloj.ts';
 
 const sellado = (bytes = 60) => randomBytes(bytes).toString('base64');
@@ -66,6 +66,33 @@ test('five wrong PINs in a row lock a link, and a stranger has no tries', async 
   );
   expect([await suyo.entrar(hex(32)), await suyo.entrar()]).toEqual(['bloqueado', 'bloqueado']);
   expect((await pc.get('/celular/vinculos')).cuerpo.vinculos).toMatchObject([{ bloqueado: true }]);
+});
+
+test('a PC that was replaced reaches nothing of its shop, and its phones hear that they have to be linked again', async () => {
+  const vieja = await conPc();
+  const nueva = pcDePrueba(vieja.url);
+  const suyo = telefono(vieja, await vincular(vieja));
+  await suyo.mandar('antes');
+  await reemplazar(vieja, nueva);
+
+  const pedidos = async (pc: Pc) => (await pc.get('/preventa/pedidos')).estado;
+  expect([await pedidos(vieja), await pedidos(nueva)]).toEqual([423, 200]);
+  for (const camino of [
+    ...['/preventa/vinculos', '/preventa/datos', '/preventa/pedidos/tomados', '/celular/vinculos'],
+    ...['/celular/datos', '/calcos/datos', '/calcos/borrar', '/mp/cobros', '/tiendas/ventas/tomadas'],
+    ...['/copias', '/adjuntos/lista'],
+  ]) {
+    expect([camino, (await vieja.post(camino, {})).estado]).toEqual([camino, 423]);
+  }
+  expect((await vieja.firmar('/lectura')).estado).toBe(423);
+  expect((await vieja.firmar('/reportes', { titulo: 'Falló', detalle: 'algo' })).estado).toBe(200);
+  expect([await suyo.entrar(), (await suyo.mandar('después')).cuerpo.motivo]).toEqual([
+    'reemplazada',
+    'reemplazada',
+  ]);
+
+  await vieja.firmar('/copias/retomar');
+  expect([await suyo.entrar(), await pedidos(vieja), await pedidos(nueva)]).toEqual(['entra', 200, 423]);
 });
 
 test('each kind of link has its own limit', async () => {

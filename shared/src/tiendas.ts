@@ -108,6 +108,13 @@ export type EstadoVentaOnline = (typeof ESTADOS_VENTA_ONLINE)[number];
 
 export const sinDespachar = (estado: EstadoVentaOnline) => estado === 'nueva' || estado === 'preparada';
 
+/** Nothing of it has left, or its sale was annulled and the buyer still waits for it. */
+export const porDespachar = (venta: {
+  estado: EstadoVentaOnline;
+  ventaAnulada: boolean;
+  canceladaEnTienda: boolean;
+}): boolean => sinDespachar(venta.estado) || (venta.ventaAnulada && !venta.canceladaEnTienda);
+
 /** A list gives no more. */
 export const MAXIMO_VENTAS_ONLINE = 500;
 

@@ -22,6 +22,7 @@ const PROBLEMAS: Record<Problema, [titulo: string, queHacer: string]> = {
     'Este celular ya no está vinculado',
     `Pasa si lo desvincularon o si cambiaste tu PIN. ${VINCULAR}`,
   ],
+  reemplazada: ['El comercio cambió de PC', `Este celular quedó vinculado con la anterior. ${VINCULAR}`],
   bloqueado: ['Este celular quedó bloqueado', `Se probaron demasiados PIN equivocados. ${VINCULAR}`],
   ilegible: [
     'No pudimos abrir los datos',

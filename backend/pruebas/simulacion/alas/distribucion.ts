@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict';
 import { fila, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
 import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
 import { cambiarEstadoCheque } from '#servidor/lib/distribucion/cheques.ts';
@@ -19,6 +20,7 @@ import {
   cerrarRendicion,
   confirmarInformeChofer,
   rendirParada,
+  verCorreccion,
 } from '#servidor/lib/distribucion/reparto/rendicion.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { type Campos, idDe } from '#servidor/lib/nucleo/entrada.ts';
@@ -170,6 +172,32 @@ export const DISTRIBUCION: Ala = {
         );
         if (informe) confirmarInformeChofer(t.db, hojaId, paradaId, JEFA, TODAS);
         else guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, null);
+      },
+    },
+    {
+      nombre: 'corregir desde el celular una parada que ya se rindió',
+      peso: 2,
+      hacer(t) {
+        const { hojaId, paradaId, datos } = elegirParada(t, sql`resultado <> 'pendiente'`);
+        const laParada = () => obtenerHoja(t.db, hojaId).lista.find((p) => p.id === paradaId);
+        const antes = laParada();
+        let guardado = false;
+        // Nothing moves until somebody decides.
+        t.idaYVuelta(
+          () => {
+            guardado = guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, null);
+          },
+          () => {},
+        );
+        const despues = laParada();
+        const { informe, correccion } = despues ?? {};
+        assert.deepEqual({ ...antes, informe, correccion }, despues);
+        if (guardado) assert.ok(informe ?? correccion);
+        if (unaDeCada(t.uno, 2))
+          assert.equal(
+            verCorreccion(t.db, hojaId, paradaId).lista.find((p) => p.correccion && p.id === paradaId),
+            undefined,
+          );
       },
     },
     {
@@ -383,9 +411,11 @@ function cheque(uno: Uno): Campos {
   return { banco, numero, pago: '2026-12-01', librador: 'Juan Paz', importeCentavos: importe(uno) };
 }
 
-function paradaPorRendir(t: Tienda): { hojaId: number; paradaId: number; datos: Campos } {
+const paradaPorRendir = (t: Tienda) => elegirParada(t, sql`resultado = 'pendiente'`);
+
+function elegirParada(t: Tienda, sirve: Sql): { hojaId: number; paradaId: number; datos: Campos } {
   const { db, uno } = t;
-  const paradaId = alguno(t, sql`hoja_paradas`, sql`venta_id IS NOT NULL AND resultado = 'pendiente'`);
+  const paradaId = alguno(t, sql`hoja_paradas`, sql`venta_id IS NOT NULL AND ${sirve}`);
   const hojaId = idDe(
     fila<{ id: number }>(db, sql`SELECT hoja_id AS id FROM hoja_paradas WHERE id = ${paradaId}`)?.id,
   );

@@ -77,8 +77,8 @@ export const TIENDAS_ONLINE: Ala = {
         OR v.total_centavos <> (SELECT SUM(ROUND(cantidad * precio_centavos)) FROM ventas_online_items WHERE venta_online_id = o.id)
                                - v.descuento_centavos
       UNION ALL
-      SELECT NULL, 'sin su venta online', p.venta_id FROM venta_pagos p
-      WHERE p.medio = 'tienda' AND (SELECT COUNT(*) FROM ventas_online WHERE venta_id = p.venta_id) <> 1`,
+      SELECT NULL, 'sin su venta online', p.venta_id FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+      WHERE p.medio = 'tienda' AND v.estado = 'cerrada' AND (SELECT COUNT(*) FROM ventas_online WHERE venta_id = p.venta_id) <> 1`,
   },
 
   alFinal: { 'después de sincronizar, cada publicación vinculada muestra su stock y su precio': ponerAlDia },
@@ -145,7 +145,8 @@ async function vender({ db, uno }: Tienda, afuera: TiendasSimuladas): Promise<vo
 }
 
 async function atender({ db, uno }: Tienda): Promise<void> {
-  const cuales = unaDeCada(uno, 5) ? sql`ventas_online` : sql`ventas_online WHERE ${ABIERTA}`;
+  const anulada = sql`venta_id IN (SELECT id FROM ventas WHERE estado = 'anulada')`;
+  const cuales = unaDeCada(uno, 5) ? sql`ventas_online` : sql`ventas_online WHERE ${ABIERTA} OR ${anulada}`;
   const { id, renglones } = obtenerVentaOnline(db, uno(ultimos(db, cuales, 6)));
   const sinArticulo = renglones.find(({ varianteId }) => varianteId === null);
   const datos = { varianteId: uno(variantes(db)), recordar: uno([true, false]) };

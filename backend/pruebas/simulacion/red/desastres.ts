@@ -1,9 +1,12 @@
 /** What may befall the main PC itself while its registers sell: a restore, a failing disk, another PC in its place. */
 
+import assert from 'node:assert/strict';
 import { setTimeout as pasar } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import type { Copia } from '#servidor/lib/copias/enEstaPc.ts';
+import { CELULAR_ETIQUETA_PIN } from '#shared/celular.ts';
 import { paginaDe, romperPagina } from '../../danos.ts';
+import { telefonoVinculado } from '../../telefono.ts';
 import { unaDeCada } from '../elegir.ts';
 import type { Momento, Paso } from './corrida.ts';
 import { exigir, type Pc, PIN, revisar, sinRespuesta, vender } from './local.ts';
@@ -59,6 +62,9 @@ export const DESASTRES: readonly Paso[] = [
       const { principal, codigoRescate: codigo, numero } = m;
       if (!principal.encendida) return;
       exigir(await principal.pedir((dueno) => dueno.post('/nube/copia/ahora')));
+      const { link } = exigir(await principal.pedir((dueno) => dueno.post('/celular', { pin: PIN })));
+      const celular = await telefonoVinculado(link, PIN, CELULAR_ETIQUETA_PIN);
+      await celular.llamar('novedades');
       await venderAparte(m);
       await principal.apagar();
       const vieja = principal.carpeta;
@@ -67,10 +73,28 @@ export const DESASTRES: readonly Paso[] = [
       exigir(await principal.dueno.post('/nube/recuperar', { codigo }));
       exigir(await principal.pedir((dueno) => dueno.post('/nube/copia/ahora')));
       while (!exigir(await principal.pedir((dueno) => dueno.get('/red'))).activa) await pasar(10);
+      if (unaDeCada(m.uno, 2)) await revivir(m, vieja);
+      await assert.rejects(celular.llamar('novedades'), /reemplazada/);
       await algunasRevisan(m);
     },
   },
 ];
+
+/** Somebody turns the old PC on again. It goes on by itself, and the online service takes it for nobody. */
+async function revivir({ principal, cajas }: Momento, vieja: string): Promise<void> {
+  const nueva = principal.carpeta;
+  for (const { linea } of cajas) await linea.cortar();
+  await principal.apagar();
+  principal.carpeta = vieja;
+  await principal.encender();
+  for (const [camino, datos] of [['/nube/copia/ahora'], ['/celular', { pin: PIN }]] as const) {
+    const { estado } = await principal.pedir((dueno) => dueno.post(camino, datos));
+    assert.equal(estado, 400, `El servicio atendió ${camino} de la PC vieja`);
+  }
+  await principal.apagar();
+  principal.carpeta = nueva;
+  await principal.encender();
+}
 
 async function copiar({ principal }: Momento): Promise<Copia | undefined> {
   if (!principal.encendida) return undefined;

@@ -6,7 +6,13 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { ErrorRestaurando, vigilarBase } from '../nucleo/restaurando.ts';
-import { configServicio, conversar, nuncaSalio, sinConexion } from '../nucleo/servicioEnLinea.ts';
+import {
+  configServicio,
+  conversar,
+  ESTADO_REEMPLAZADA,
+  nuncaSalio,
+  sinConexion,
+} from '../nucleo/servicioEnLinea.ts';
 
 export type Frase = readonly [mensaje: string, comoSeguir?: string];
 
@@ -76,7 +82,13 @@ export function clienteDe(tercero: Tercero) {
   return { exigirServicio, pedir };
 }
 
+const REEMPLAZADA: Frase = [
+  'Otra PC recuperó este comercio.',
+  'Si el comercio sigue en esta, tocá «Seguir en esta PC» en Configuración → Copias de seguridad.',
+];
+
 function rechazo({ rechazos, otroFallo }: Tercero, estado: number, cuerpo: unknown): FalloDeTercero {
+  if (estado === ESTADO_REEMPLAZADA) return new FalloDeTercero(REEMPLAZADA, 409, false);
   // Somebody on the way, or the party itself, gave the service no good answer. 503 is the service's own refusal.
   const incierto = estado >= 500 && estado !== 503;
   const frase = rechazos[estado]?.(textoONulo(campos(cuerpo).error) || undefined);

@@ -74,8 +74,12 @@ export interface Contestacion {
   cuerpo: Campos;
 }
 
+/** What the service answers to a PC whose shop another one has taken over. */
+export const ESTADO_REEMPLAZADA = 423;
+
 /** Why an answer is of no use. */
 export function falloDe({ estado }: Contestacion): string {
+  if (estado === ESTADO_REEMPLAZADA) return 'Otra PC recuperó este comercio';
   return estado < 300 ? 'El servicio respondió algo que no se entiende' : `El servicio respondió ${estado}`;
 }
 

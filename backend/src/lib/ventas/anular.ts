@@ -136,6 +136,12 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
       CARGALA_DE_NUEVO,
     );
   }
+  if (vecinosDe(db).tiendas.siguioSinSuVenta(db, id)) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: su venta online ya se despachó de nuevo o se canceló.',
+      'Mirala en Ventas online.',
+    );
+  }
   // What it took back may have come back in another sale since, or the sale that it came from is gone.
   const yaVolvio = dato(
     db,

@@ -114,6 +114,7 @@ test('the areas around the counter join a sale, its annulment and its undo in th
   deshacer(db, ultimoCambio(db), AUTOR);
   expect(tomarPasos()).toEqual([
     'controlarVentaDelReparto',
+    'siguioSinSuVenta',
     ...alAnular,
     'marcarTurnoCobrado',
     'marcarOrdenCobrada',

@@ -118,6 +118,10 @@ interface Areas {
     /** A refund was asked for, and nobody knows yet whether it was made. */
     devolucionEnCamino(db: Base, ventaId: number): boolean;
   };
+  tiendas: {
+    /** The online order of that annulled sale was despatched in another, or cancelled. */
+    siguioSinSuVenta(db: Base, ventaId: number): boolean;
+  };
   facturacion: {
     /** How many credit notes the goods that came back took. */
     notasPorCambio(db: Base, ventaId: number, usuarioId: number): number;

@@ -12,7 +12,7 @@ import { useState } from 'react';
 import type { RenglonOnline, VentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { enMayuscula, formatearDinero, formatearNumero, juntar, redondear } from '#shared/formato.ts';
-import { NOMBRE_TIENDA, sinDespachar, totalDeVentaOnline } from '#shared/tiendas.ts';
+import { NOMBRE_TIENDA, porDespachar, sinDespachar, totalDeVentaOnline } from '#shared/tiendas.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -52,6 +52,11 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
               Si la mercadería volvió, anulá su venta o hacé la devolución. Después marcala como revisada.
             </Alert>
           )}
+          {venta.ventaAnulada && !venta.canceladaEnTienda && (
+            <Alert color="orange" p="sm" title="Su venta se anuló" icon={<IconAlertTriangle aria-hidden />}>
+              Si el comprador la espera, despachala de nuevo. Si no, cancelala.
+            </Alert>
+          )}
           {sinDespachar(venta.estado) && venta.renglones.length === 0 && (
             <Alert
               color="orange"
@@ -72,7 +77,7 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
 }
 
 function Renglones({ venta }: { venta: VentaOnline }) {
-  const cambia = useSesion().puede('ventas_online', 'editar') && sinDespachar(venta.estado);
+  const cambia = useSesion().puede('ventas_online', 'editar') && porDespachar(venta);
   const [eligiendo, setEligiendo] = useState<RenglonOnline>();
   const otros = venta.totalCentavos - totalDeVentaOnline(venta).total;
   const primero = venta.renglones.find((renglon) => renglon.varianteId === null);
@@ -212,7 +217,7 @@ function usePasar(venta: VentaOnline) {
   });
 }
 
-const seDespacha = ({ estado }: VentaOnline) => puede('ventas_online', 'editar') && sinDespachar(estado);
+const seDespacha = (venta: VentaOnline) => puede('ventas_online', 'editar') && porDespachar(venta);
 
 function Acciones({ venta }: { venta: VentaOnline }) {
   const { estado, ventaId } = venta;
@@ -221,13 +226,13 @@ function Acciones({ venta }: { venta: VentaOnline }) {
   return (
     <>
       {seDespacha(venta) &&
-        (estado === 'nueva' ? (
-          <Boton icono={IconPackage} tecla="P" onClick={() => pasar.hacer('preparar')}>
-            Preparar
-          </Boton>
-        ) : (
+        (estado === 'preparada' ? (
           <Boton icono={IconArrowBackUp} tecla="N" onClick={() => pasar.hacer('nueva')}>
             Volver a nueva
+          </Boton>
+        ) : (
+          <Boton icono={IconPackage} tecla="P" onClick={() => pasar.hacer('preparar')}>
+            Preparar
           </Boton>
         ))}
       {ventaId !== null && puede('ventas') && (

@@ -10,8 +10,10 @@ const ESTADOS = {
   cancelada: 'Cancelada',
 } as const;
 
-export const estadoDe = ({ estado, canceladaEnTienda }: VentaOnline): NombreEstado =>
-  canceladaEnTienda ? 'Cancelada en la tienda' : ESTADOS[estado];
+export function estadoDe({ estado, canceladaEnTienda, ventaAnulada }: VentaOnline): NombreEstado {
+  if (canceladaEnTienda) return 'Cancelada en la tienda';
+  return ventaAnulada ? 'Anulada' : ESTADOS[estado];
+}
 
 /** A store may write its dates any way it likes. */
 export const fechaDe = ({ fecha }: VentaOnline) =>

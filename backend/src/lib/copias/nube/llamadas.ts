@@ -1,7 +1,12 @@
 /** Sealed files on their way to the online service and back. */
 import type { Response } from 'undici';
 import type { Config } from '../../../config.ts';
-import { descartar, encabezadosIdentidad, pedirServicio } from '../../nucleo/servicioEnLinea.ts';
+import {
+  descartar,
+  ESTADO_REEMPLAZADA,
+  encabezadosIdentidad,
+  pedirServicio,
+} from '../../nucleo/servicioEnLinea.ts';
 
 /** Why this PC uploads nothing: the owner recovered the shop elsewhere. */
 export const REEMPLAZADA = 'Otra PC recuperó este comercio, y ahora las copias las sube ella';
@@ -50,6 +55,6 @@ export function bajar(config: Config, camino: string, buscador: string, segundos
 /** For an answer whose status is all that counts. `al` ends the failure's sentence. */
 export async function exigirExito(respuesta: Response, al = ''): Promise<void> {
   await descartar(respuesta);
-  if (respuesta.status === 423) throw new Error(REEMPLAZADA);
+  if (respuesta.status === ESTADO_REEMPLAZADA) throw new Error(REEMPLAZADA);
   if (!respuesta.ok) throw new Error(`El servicio respondió ${respuesta.status}${al}`);
 }

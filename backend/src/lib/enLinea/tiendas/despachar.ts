@@ -3,9 +3,9 @@ import { juntar, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { esRegistro } from '#shared/tablas.ts';
-import { NOMBRE_TIENDA, receptorDeVentaOnline, sinDespachar, totalDeVentaOnline } from '#shared/tiendas.ts';
+import { NOMBRE_TIENDA, porDespachar, receptorDeVentaOnline, totalDeVentaOnline } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, type Columnas, fila, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, type Columnas, dato, fila, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
@@ -24,8 +24,9 @@ export function elegirArticuloRenglon(
   datos: Campos,
   usuarioId: number,
 ): VentaOnline {
-  return cambiar(db, id, ({ estado, tienda }) => {
-    if (!sinDespachar(estado)) throw new ErrorUsuario('Esa venta ya no se puede cambiar.');
+  return cambiar(db, id, (online) => {
+    const { tienda } = online;
+    if (!porDespachar(online)) throw new ErrorUsuario('Esa venta ya no se puede cambiar.');
     const renglon = fila<Campos>(
       db,
       sql`SELECT ext_producto AS extProducto, ext_variante AS extVariante FROM ventas_online_items
@@ -41,9 +42,9 @@ export function elegirArticuloRenglon(
 }
 
 export function prepararVentaOnline(db: Base, id: number, usuarioId: number): VentaOnline {
-  return cambiar(db, id, ({ estado }) => {
-    if (!sinDespachar(estado)) throw new ErrorUsuario('Esa venta ya no está para preparar.');
-    return { estado: 'preparada', usuario_id: usuarioId };
+  return cambiar(db, id, (online) => {
+    if (!porDespachar(online)) throw new ErrorUsuario('Esa venta ya no está para preparar.');
+    return { estado: 'preparada', venta_id: null, usuario_id: usuarioId };
   });
 }
 
@@ -86,8 +87,9 @@ export function despacharVentaOnline(
   });
 }
 
-function controlarDespacho({ estado, ventaNumero, sinVincular, renglones }: VentaOnline): void {
-  if (estado === 'despachada') {
+function controlarDespacho(online: VentaOnline): void {
+  const { estado, ventaNumero, sinVincular, renglones } = online;
+  if (estado === 'despachada' && !porDespachar(online)) {
     const esa = ventaNumero === null ? undefined : `Es la venta N.º ${ventaNumero}.`;
     throw new ErrorUsuario('Esa venta ya se despachó.', esa);
   }
@@ -119,7 +121,7 @@ function comoVenta(online: VentaOnline): Campos {
 
 export function cancelarVentaOnline(db: Base, id: number, usuarioId: number): VentaOnline {
   return cambiar(db, id, (online) => {
-    if (online.estado === 'despachada') {
+    if (online.estado === 'despachada' && !online.ventaAnulada) {
       throw new ErrorUsuario(
         'Esa venta ya se despachó.',
         `Para deshacerla, anulá la venta N.º ${online.ventaNumero ?? ''} desde Ventas.`,
@@ -127,8 +129,15 @@ export function cancelarVentaOnline(db: Base, id: number, usuarioId: number): Ve
     }
     anotar(db, id, `Canceló ${cual(online)}`, usuarioId);
     sincronizarDeFondo(db);
-    return { estado: 'cancelada', usuario_id: usuarioId };
+    return { estado: 'cancelada', venta_id: null, usuario_id: usuarioId };
   });
+}
+
+/** A sale that was annulled, and whose order somebody went on with: put back, the goods would leave twice. */
+export function siguioSinSuVenta(db: Base, ventaId: number): boolean {
+  const suya = sql`SELECT 1 FROM ventas_online WHERE venta_id = ${ventaId}`;
+  const online = sql`SELECT 1 FROM venta_pagos WHERE venta_id = ${ventaId} AND medio = 'tienda'`;
+  return dato(db, online) !== undefined && dato(db, suya) === undefined;
 }
 
 /** What becomes of its sale is for the shop to decide. */

@@ -203,6 +203,17 @@ test('a despatch is a sale at the store’s prices, needs no other right, and le
     comoSeguir: 'Es la venta N.º 1.',
   });
 
+  // The way that a refusal to cancel it names.
+  const anulacion = (await dueno.post(`/ventas/${venta.id}/anular`)).cambio;
+  expect((await beto.get('/tiendas/ventas/1')).cuerpo).toMatchObject({ ventaAnulada: true });
+  expect((await beto.post('/tiendas/ventas/1/despachar')).cuerpo.ventaOnline).toMatchObject({
+    ventaNumero: 2,
+  });
+  expect((await dueno.deshacer(anulacion)).cuerpo.error.mensaje).toBe(
+    'No se puede deshacer: su venta online ya se despachó de nuevo o se canceló.',
+  );
+  expect(tabla(sql`SELECT stock FROM variantes WHERE id = ${a}`)).toEqual([[7]]);
+
   await traer(cancelada('100'));
   expect(resumenVentasOnline(db)).toEqual({ nuevas: 0, preparadas: 0, canceladas: 1, sinVincular: 0 });
   expect((await beto.get('/tiendas/ventas')).cuerpo).toMatchObject([

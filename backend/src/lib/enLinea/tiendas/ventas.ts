@@ -35,6 +35,8 @@ export interface VentaOnline {
   medioPago: string | null;
   ventaId: number | null;
   ventaNumero: number | null;
+  /** It was despatched, and its sale annulled since. */
+  ventaAnulada: boolean;
   renglones: RenglonOnline[];
   /** Lines without an article. */
   sinVincular: number;
@@ -101,8 +103,9 @@ export function obtenerVentaOnline(db: Base, id: number): VentaOnline {
   return venta;
 }
 
-type FilaVenta = Omit<VentaOnline, 'canceladaEnTienda' | 'renglones' | 'sinVincular'> & {
+type FilaVenta = Omit<VentaOnline, 'canceladaEnTienda' | 'ventaAnulada' | 'renglones' | 'sinVincular'> & {
   canceladaEnTienda: 0 | 1;
+  ventaAnulada: 0 | 1;
 };
 
 interface FilaRenglon extends Omit<RenglonOnline, 'nombre'> {
@@ -126,7 +129,8 @@ function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
     sql`SELECT o.id, o.tienda, o.ext_id AS extId, o.numero, o.fecha, o.estado,
                o.cancelada_en_tienda AS canceladaEnTienda, o.comprador, o.documento, o.email, o.telefono, o.envio,
                o.direccion, o.total_centavos AS totalCentavos, o.descuento_centavos AS descuentoCentavos,
-               o.medio_pago AS medioPago, o.venta_id AS ventaId, v.numero AS ventaNumero
+               o.medio_pago AS medioPago, o.venta_id AS ventaId, v.numero AS ventaNumero,
+               o.estado = 'despachada' AND v.estado IS 'anulada' AS ventaAnulada
         FROM json_each(${JSON.stringify(ids)}) cual CROSS JOIN ventas_online o ON o.id = cual.value
         LEFT JOIN ventas v ON v.id = o.venta_id ORDER BY cual.key`,
   ).map((venta) => aVentaOnline(venta, renglones.get(venta.id) ?? []));
@@ -136,6 +140,7 @@ function aVentaOnline(venta: FilaVenta, renglones: readonly FilaRenglon[]): Vent
   return {
     ...venta,
     canceladaEnTienda: venta.canceladaEnTienda === 1,
+    ventaAnulada: venta.ventaAnulada === 1,
     renglones: renglones.map((r) => ({
       id: r.id,
       varianteId: r.varianteId,
