@@ -1,6 +1,7 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
 import { aplicarLiquidacion, terminarLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
+import { movidoDespuesDeContar } from '#servidor/lib/catalogo/movidoDespues.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
@@ -143,13 +144,15 @@ export const CATALOGO: Ala = {
     {
       nombre: 'aplicar un recuento',
       peso: 1,
-      hacer: ({ db, uno }) =>
-        aplicarRecuento(
-          db,
-          uno(recuentos(db)),
-          { sinContarEnCero: unaDeCada(uno, 3), conMovido: uno([true, false]) },
-          AUTOR,
-        ),
+      hacer({ db, uno }) {
+        const id = uno(recuentos(db));
+        const dudas = Array.from(
+          movidoDespuesDeContar(db, id, variantes(db)),
+          ([varianteId, { dudoso }]) => ({ varianteId, dudoso, yaEstaba: uno([true, false]) }),
+        );
+        const como = { sinContarEnCero: unaDeCada(uno, 3), conMovido: uno([true, false]), dudas };
+        aplicarRecuento(db, id, como, AUTOR);
+      },
     },
   ],
 

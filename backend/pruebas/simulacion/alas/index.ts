@@ -15,6 +15,7 @@ import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { ORDENES } from './ordenes.ts';
 import { PREVENTA } from './preventa.ts';
+import { RECUENTOS } from './recuentos.ts';
 import { REPORTES } from './reportes.ts';
 import { RODADOS } from './rodados.ts';
 import { TIENDAS_ONLINE } from './tiendas.ts';
@@ -30,6 +31,7 @@ export const ALAS: readonly Ala[] = [
   VENTAS,
   ARCA,
   COMPRAS,
+  RECUENTOS,
   LISTAS,
   DISTRIBUCION,
   ORDENES,

@@ -5,7 +5,7 @@ import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { pareceQueYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { filas, sql } from '../../db/sql.ts';
+import { dato, filas, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from '../ventas/anular.ts';
@@ -198,6 +198,34 @@ test('what came in while people counted, and what others count, is not missing',
   expect(await detalleRecuento(db, id)).toMatchObject({ contados: 0, diferencias: 2 });
   aplicar(db, otro, { conMovido: true, sinContarEnCero: true });
   expect(stocks()).toEqual([22, 0, 4, 3]);
+});
+
+test('a sale from before the count that arrives once it is closed takes nothing more', async () => {
+  const { db, varianteId, pasar, vende, hace } = mientrasSeCuenta();
+  const azucar = unica(producto(db, 'Azúcar', { precioCentavos: 100, stockInicial: 2 }));
+  const id = pasar(() => abrir(db));
+  pasar(() => contar(db, id, { varianteId, cantidad: 26 }));
+  aplicar(db, id, { conMovido: true, sinContarEnCero: true });
+  const cierre = ultimoCambio(db);
+  const stocks = () => [varianteId, azucar].map((v) => leerStock(db, v));
+  vende(3, hace(10));
+  pasar(() => venderYerba(db, azucar, 2, hace(10)));
+  expect(stocks()).toEqual([26, 0]);
+  expect(await diferenciasPorMes(db)).toMatchObject([{ faltantes: 1, sobrantes: 0 }]);
+  expect(
+    dato(
+      db,
+      sql`SELECT SUM(cantidad) FROM movimientos_stock WHERE id IN (SELECT movimiento_id FROM perdidas)`,
+    ),
+  ).toBe(-1);
+  vende(3, hace(0));
+  expect(stocks()).toEqual([23, 0]);
+  deshacer(db, cierre, AUTOR);
+  expect(stocks()).toEqual([24, 0]);
+  expect(await detalleRecuento(db, id)).toMatchObject({
+    diferencias: 1,
+    items: [{ movido: -3, diferencia: -1 }, {}],
+  });
 });
 
 test('a pass without an answer and a removal that is undone keep the moment of the count', () => {

@@ -502,13 +502,10 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
 }
 
 export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
-  const { recuentoId, deltas } = campos(antes);
-  const id = Number(recuentoId);
+  const id = Number(campos(antes).recuentoId);
   const motivo = 'Deshacer recuento';
   const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referenciaRecuento(id) };
-  for (const { varianteId, delta } of listaDe(deltas)) {
-    moverStock(db, Number(varianteId), -Number(delta), causa);
-  }
+  for (const [varianteId, delta] of loCorregido(db, id)) moverStock(db, varianteId, -delta, causa);
   activarPerdidas(db, sql`referencia = ${referenciaRecuento(id)}`, false);
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   return undefined;

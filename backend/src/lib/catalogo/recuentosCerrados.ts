@@ -1,6 +1,8 @@
+import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, filas, sql } from '../../db/sql.ts';
+import { conjunto, dato, fila, filas, sql } from '../../db/sql.ts';
 import { enTandas } from '../nucleo/respiro.ts';
+import { anotarPerdida, type Causa, moverStock } from './stock.ts';
 
 /** What stock counts found once they were closed. */
 
@@ -24,6 +26,44 @@ export const cuantosCorrigio = (db: Base, id: number) =>
 const corregidos = (id: number) => sql`
   SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS neto FROM movimientos_stock
   WHERE tipo = 'recuento' AND referencia = ${referenciaRecuento(id)} GROUP BY variante_id HAVING neto <> 0`;
+
+/**
+ * A till without line sold `salio` at the instant `ocurrio`, and the sale arrives once a later count is closed: what it
+ * took was missing there already, and isn't any more.
+ */
+export function reponerLoYaContado(
+  db: Base,
+  varianteId: number,
+  salio: number,
+  ocurrio: string,
+  usuarioId: number | null,
+): void {
+  const recuento = fila<{ id: number; nombre: string }>(
+    db,
+    sql`SELECT r.id, r.nombre FROM recuentos r
+        LEFT JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id = ${varianteId}
+        WHERE r.estado = 'aplicado' AND r.cerrado > ${ocurrio}
+          AND IIF(i.empezado IS NULL, ${varianteId} IN (
+                SELECT variante_id FROM movimientos_stock
+                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id), i.empezado > ${ocurrio})
+        ORDER BY r.cerrado LIMIT 1`,
+  );
+  if (!recuento) return;
+  const referencia = referenciaRecuento(recuento.id);
+  const neto = dato<number | null>(
+    db,
+    sql`SELECT SUM(cantidad) FROM movimientos_stock
+        WHERE tipo = 'recuento' AND referencia = ${referencia} AND variante_id = ${varianteId}`,
+  );
+  // What it took for lost wasn't; the rest was left over besides.
+  const faltaba = Math.max(0, Math.min(salio, -(neto ?? 0)));
+  const motivo = `Recuento: ${recuento.nombre} (ya estaba vendido)`;
+  for (const cuanto of [faltaba, redondear(salio - faltaba)].filter((c) => c !== 0)) {
+    const causa: Causa = { tipo: 'recuento', motivo, usuarioId, referencia };
+    const { movimientoId } = moverStock(db, varianteId, cuanto, causa);
+    if (cuanto === faltaba) anotarPerdida(db, movimientoId, referencia);
+  }
+}
 
 export interface DiferenciaMensual {
   /** 2026-03 */

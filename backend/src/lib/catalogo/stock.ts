@@ -93,10 +93,13 @@ function anotar(db: Base, varianteId: number, delta: number, stock: number, caus
         VALUES (${varianteId}, ${ahora}, ${tipo}, ${delta}, ${stock}, ${motivo}, ${usuarioId}, ${referencia},
                 ${ocurrio})`,
   );
-  if (perdida && delta < 0) {
-    ejecutar(db, sql`INSERT INTO perdidas (movimiento_id, referencia) VALUES (${id}, ${referencia})`);
-  }
+  if (perdida && delta < 0) anotarPerdida(db, id, referencia);
   return id;
+}
+
+/** Of a movement that brings goods back: so much less was lost. */
+export function anotarPerdida(db: Base, movimientoId: number, referencia: string | null): void {
+  ejecutar(db, sql`INSERT INTO perdidas (movimiento_id, referencia) VALUES (${movimientoId}, ${referencia})`);
 }
 
 /**

@@ -2,6 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, sql } from '../../db/sql.ts';
 import { componentesKit } from '../catalogo/productos/kit.ts';
+import { reponerLoYaContado } from '../catalogo/recuentosCerrados.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 
@@ -97,6 +98,7 @@ export function moverSalida(
   moverStock(db, varianteId, -cantidad, { ...causa, tipo: cantidad > 0 ? 'venta' : 'devolucion' });
   if (perdida)
     moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: perdida, perdida: true });
+  else if (causa.ocurrio) reponerLoYaContado(db, varianteId, cantidad, causa.ocurrio, causa.usuarioId);
 }
 
 interface CausaSalida extends Omit<Causa, 'tipo' | 'perdida'> {
