@@ -234,6 +234,37 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   expect(await vendido(dueno)).toEqual(['1 Pan', '2 Pan', '1 Leche', '3 Pan', '1 Leche']);
 });
 
+test('a refund whose answer is lost tells the till what to hand over, as soon as it is confirmed', async () => {
+  const { dueno, linea, pagina, escanear, pulsar, dialogo, sinDialogo, leche, ...caja } = await local();
+  for (const [venta, teclas, titulo, detalle] of [
+    [1, ['Enter'], 'Dale su vale por $ 1.000,00', /Su vale es el \w{4}-\w{4}/],
+    [3, ['e', 'Enter'], 'Devolvele $ 1.000,00', /Devuelto: Efectivo\s+\$ 1\.000,00/],
+  ] as const) {
+    await escanear(leche.codigo);
+    await caja.total('$ 1.000,00');
+    await pulsar('F9');
+    await caja.registrada(venta);
+    await escanear(codigoDeVenta(venta));
+    await dialogo(/Qué vuelve/);
+    await pulsar('F2', 'Enter');
+    await pagina.getByLabel('A favor del cliente').waitFor();
+    await pulsar('Enter');
+    await dialogo('¿Cómo se lo devolvés?');
+    linea.fallar(({ pasar }) => pasar().finally(linea.cortar), { ruta: '/api/ventas', veces: 1 });
+    await pulsar(...teclas);
+    await pagina.getByText('Todavía no le des nada').waitFor();
+    await linea.reponer();
+    await dialogo(titulo);
+    await dice(pagina.getByRole('dialog')).toMatch(detalle);
+    expect(await caja.barreras()).toEqual([]);
+    await pulsar('Enter');
+    await dialogo(titulo);
+    await pulsar('F9');
+    await sinDialogo();
+  }
+  expect((await dueno.get('/ventas')).cuerpo).toHaveLength(4);
+});
+
 test('the line that returns takes no till away in the middle of a sale', async () => {
   const { principal, pan } = await comercio();
   const beto = await principal.empleado({ ventas: 'editar' });

@@ -9,7 +9,7 @@ import { detalleAbierto, puesto } from '@/nucleo/puesto/estado.ts';
 import { problemasDe } from '@/nucleo/puesto/textos.ts';
 import { contexto } from '@/nucleo/sesion/sesion.ts';
 import { useSinConfirmar } from '@/ventas/vender/mostrador/sinConfirmar.ts';
-import { confirmarLasEnDuda } from './confirmar.ts';
+import { confirmarLasEnDuda } from './confirmar.tsx';
 import EsteEquipo from './EsteEquipo.tsx';
 
 const cerrar = () => detalleAbierto.poner(false);

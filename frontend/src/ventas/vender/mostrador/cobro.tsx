@@ -222,16 +222,18 @@ async function buscarEnviada(): Promise<Venta | undefined> {
 }
 
 async function terminar(desenlace: Desenlace, config: ConfigVentas): Promise<void> {
-  if (desenlace === 'enDuda') await dejarEnDuda();
+  if (desenlace === 'enDuda') await dejarEnDuda(sumasDe(borrador.leer(), config).totalCentavos < 0);
   else entregar(desenlace, config);
 }
 
-async function dejarEnDuda(): Promise<void> {
+async function dejarEnDuda(devuelve: boolean): Promise<void> {
   await dejarSinConfirmar(borrador.leer());
   cambiar(borradorNuevo);
-  avisar('Se cortó la conexión y no sabemos si la venta se registró.', {
-    detalle:
-      'No la cobres de nuevo: quedó apartada, y se confirma sola cuando vuelva. Podés seguir vendiendo.',
+  const que = devuelve ? 'la devolución' : 'la venta';
+  avisar(`Se cortó la conexión y no sabemos si ${que} se registró.`, {
+    detalle: devuelve
+      ? 'Todavía no le des nada: cuando se confirme, acá te decimos qué darle. Podés seguir vendiendo.'
+      : 'No la cobres de nuevo: quedó apartada, y se confirma sola cuando vuelva. Podés seguir vendiendo.',
     falla: true,
   });
 }

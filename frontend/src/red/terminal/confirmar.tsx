@@ -6,7 +6,9 @@ import { api } from '@/nucleo/api/cliente.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { puede } from '@/nucleo/sesion/sesion.ts';
+import { enOrden, preguntar } from '@/ventas/vender/mostrador/cola.ts';
 import { SIN_CONFIRMAR } from '@/ventas/vender/mostrador/sinConfirmar.ts';
+import { DevolucionConfirmada, queDarle } from './DevolucionConfirmada.tsx';
 
 const REINTENTO_MS = 5000;
 
@@ -32,6 +34,11 @@ async function pasar(): Promise<void> {
 
 async function confirmar({ id, cuerpo }: VentaSinConfirmar): Promise<void> {
   const venta = await api.post<Venta>('/ventas', cuerpo, { 'tvl-id-venta': id });
+  if (venta.totalCentavos < 0) {
+    avisar(queDarle(venta), { detalle: `Se confirmó la devolución: es la ${nombrarVenta(venta)}.` });
+    enOrden(() => preguntar((r) => <DevolucionConfirmada venta={venta} {...r} />));
+    return;
+  }
   avisar('Se confirmó la venta que había quedado apartada', {
     detalle: `Es la ${nombrarVenta(venta)}, por ${formatearDinero(venta.totalCentavos)}. Su ticket está en Ventas.`,
   });
