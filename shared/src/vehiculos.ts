@@ -60,6 +60,13 @@ export function estaDemorada(
   return (estado === 'en_taller' || estado === 'esperando') && prometido !== null && prometido < hoy;
 }
 
+/** An odometer is read in passing, and rounded. */
+const TOLERANCIA_KM = 50;
+
+/** Fewer than it had the last time: one of the two was mistyped. */
+export const menosKm = (km: number | null, anteriores: number | null): km is number =>
+  km !== null && anteriores !== null && km < anteriores - TOLERANCIA_KM;
+
 export const SERVICE_POR_DEFECTO = { km: 10_000, meses: 12 };
 
 /** The make that marks a vehicle as a bike of the bike workshop. */

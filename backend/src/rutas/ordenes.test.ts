@@ -191,6 +191,23 @@ test('finishing checks the next service, and going back clears it on the order a
   });
 });
 
+test('mistyped kilometres are put right in their order, or at the next visit', async () => {
+  const { dueno, vehiculoId, abrir, pasar, rechazo } = await tallerDePrueba('taller');
+  const km = async () => (await bien(dueno.get(`/vehiculos/${vehiculoId}`))).km;
+  const { id } = await bien(abrir({ km: 450_000 }));
+  await bien(dueno.put(`/ordenes/${id}`, { km: 460_000 }));
+  await bien(dueno.put(`/ordenes/${id}`, { km: 45_000 }));
+  expect(await km()).toBe(45_000);
+
+  await bien(dueno.put(`/ordenes/${id}`, { km: 450_000 }));
+  await bien(pasar(id, 'cancelada'));
+  expect(await rechazo(() => abrir({ km: 46_000 }))).toBe(
+    'Los kilómetros son menos que la última vez (450.000).',
+  );
+  await bien(abrir({ km: 46_000, kmCorregidos: true }));
+  expect(await km()).toBe(46_000);
+});
+
 test('a cancelled order comes back only to a vehicle that is free for it, and as a quote if never approved', async () => {
   const { dueno, vehiculoId, abrir, pasar, deshacer, rechazo } = await tallerDePrueba('taller');
   const { id } = await bien(abrir());

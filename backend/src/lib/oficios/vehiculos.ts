@@ -141,13 +141,13 @@ export function bajaVehiculo(db: Base, id: number, usuarioId: number): void {
   });
 }
 
-/** An order never lowers them. */
-export function actualizarKm(db: Base, id: number, km: number | null): void {
+/** An order never lowers them, but for what it noted itself and corrects now. */
+export function actualizarKm(db: Base, id: number, km: number | null, corrige: number | null = null): void {
   if (km === null) return;
   ejecutar(
     db,
     sql`UPDATE vehiculos SET km = ${km}, actualizado = ${new Date().toISOString()}
-        WHERE id = ${id} AND (km IS NULL OR km < ${km})`,
+        WHERE id = ${id} AND (km IS NULL OR km < ${km} OR km = ${corrige})`,
   );
 }
 

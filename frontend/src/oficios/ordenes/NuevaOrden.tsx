@@ -3,11 +3,13 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Orden, ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
-import { ESTADOS_EN_TALLER, nombreVehiculo } from '#shared/vehiculos.ts';
+import { ESTADOS_EN_TALLER, menosKm, nombreVehiculo } from '#shared/vehiculos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
+import { formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { comoCliente } from '@/oficios/vehiculos/dueno.ts';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
@@ -89,7 +91,10 @@ function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo:
         ...inicial,
         renglones: (inicial?.renglones ?? []).map((r) => (r === servicio ? { ...r, ...precio.data } : r)),
       }}
-      guardar={(api, datos) => api.post<Orden>('/ordenes', { ...datos, vehiculoId })}
+      guardar={async (api, datos) => {
+        const kmCorregidos = menosKm(datos.km, km) && (await confirmar(menosQueAntes(km)));
+        return api.post<Orden>('/ordenes', { ...datos, vehiculoId, kmCorregidos });
+      }}
       alGuardar={({ id }) => {
         alCrear?.();
         alCerrar();
@@ -105,6 +110,12 @@ interface PropsBici {
   alElegir(bici: Vehiculo): void;
   alCerrar(): void;
 }
+
+const menosQueAntes = (km: number | null): Pregunta => ({
+  titulo: '¿Los kilómetros están bien?',
+  texto: `La última vez se anotaron ${formatearKm(km ?? 0)}. Si eso estaba mal, quedan los de hoy.`,
+  boton: 'Están bien',
+});
 
 function QueBici({ conocido, alElegir, alCerrar }: PropsBici) {
   const [dueno, setDueno] = useState(conocido);

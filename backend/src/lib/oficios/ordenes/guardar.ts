@@ -1,6 +1,6 @@
 import { formatearNumero } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { estaAbierta, nombreVehiculo } from '#shared/vehiculos.ts';
+import { estaAbierta, menosKm, nombreVehiculo } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, ejecutar, insertar, sql, transaccion } from '../../../db/sql.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
@@ -8,7 +8,7 @@ import { idOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { soltarGratisQuitado } from '../lavadero/patente.ts';
-import { actualizarKm, conPatente, obtenerVehiculo, vehiculoActivo } from '../vehiculos.ts';
+import { actualizarKm, cambiarVehiculo, conPatente, obtenerVehiculo, vehiculoActivo } from '../vehiculos.ts';
 import { marcarAseguradora } from './aseguradoras.ts';
 import {
   datosCabecera,
@@ -23,9 +23,6 @@ import { auditarOrden, fotoOrden } from './historia.ts';
 import { verificarFueraDelTaller } from './ocupado.ts';
 import { leerRecepcion } from './recepcion.ts';
 
-/** An odometer is read in passing, and rounded. */
-const TOLERANCIA_KM = 50;
-
 export function crearOrden(
   db: Base,
   datos: Campos,
@@ -37,9 +34,11 @@ export function crearOrden(
     if (!vehiculo) throw new ErrorUsuario('Elegí el vehículo de la orden.');
     verificarFueraDelTaller(db, vehiculo.id, 'Abrila y sumale lo que haga falta.');
     const cabecera = datosCabecera(datos);
-    if (cabecera.km !== null && vehiculo.km !== null && cabecera.km < vehiculo.km - TOLERANCIA_KM) {
+    const cual = conPatente(nombreVehiculo(vehiculo) || 'vehículo', vehiculo.patente);
+    const km = menosKm(cabecera.km, vehiculo.km) ? cabecera.km : null;
+    if (km !== null && datos.kmCorregidos !== true) {
       throw new ErrorUsuario(
-        `Los kilómetros son menos que la última vez (${formatearNumero(vehiculo.km)}).`,
+        `Los kilómetros son menos que la última vez (${formatearNumero(vehiculo.km ?? 0)}).`,
         'Revisalos en el tablero.',
       );
     }
@@ -57,8 +56,9 @@ export function crearOrden(
       actualizado: ahora,
     });
     escribirContenido(db, datos, { ordenId: id, clienteId: vehiculo.clienteId, tamano: vehiculo.tamano });
+    if (km !== null)
+      cambiarVehiculo(db, vehiculo.id, { km }, `Corrigió los kilómetros del ${cual}`, usuarioId);
     actualizarKm(db, vehiculo.id, cabecera.km);
-    const cual = conPatente(nombreVehiculo(vehiculo) || 'vehículo', vehiculo.patente);
     auditarOrden(db, id, null, `Abrió la orden N.º ${numero} del ${cual}`, usuarioId);
     return obtenerOrden(db, id);
   });
@@ -67,7 +67,7 @@ export function crearOrden(
 /** What is left out is emptied, except for the claim, the panels and the reception sheet. */
 export function guardarOrden(db: Base, id: number, datos: Campos, usuarioId: number): Orden {
   return transaccion(db, () => {
-    const { numero, estado, ventaId, vehiculoId, clienteId } = obtenerOrden(db, id);
+    const { numero, estado, ventaId, vehiculoId, clienteId, km } = obtenerOrden(db, id);
     if (!estaAbierta(estado)) {
       throw new ErrorUsuario(`La orden N.º ${numero} ya está ${estado}.`, 'Si hace falta, abrí una nueva.');
     }
@@ -82,7 +82,7 @@ export function guardarOrden(db: Base, id: number, datos: Campos, usuarioId: num
     actualizar(db, 'ordenes_trabajo', id, { ...cabecera, actualizado: new Date().toISOString() });
     escribirContenido(db, datos, { ordenId: id, clienteId, tamano: obtenerVehiculo(db, vehiculoId).tamano });
     soltarGratisQuitado(db, id);
-    actualizarKm(db, vehiculoId, cabecera.km);
+    actualizarKm(db, vehiculoId, cabecera.km, km);
     auditarOrden(db, id, antes, `Cambió la orden N.º ${numero}`, usuarioId);
     return obtenerOrden(db, id);
   });

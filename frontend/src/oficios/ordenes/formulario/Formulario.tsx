@@ -16,7 +16,7 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { conLoDeOtros } from '@/nucleo/unir.ts';
 import { conSuPatente } from '@/oficios/vehiculos/textos.ts';
 import { tituloOrden } from '../textos.ts';
-import { type Borrador, borradorDe, datosDe, importeDe } from './borrador.ts';
+import { type Borrador, borradorDe, type DatosDeOrden, datosDe, importeDe } from './borrador.ts';
 import { Piezas, Siniestro } from './Chapa.tsx';
 import { HojaDeRecepcion } from './Recepcion.tsx';
 import { type Para, Renglones } from './Renglones.tsx';
@@ -29,7 +29,7 @@ interface Props {
   kmAnteriores?: number | null;
   /** What is stored now of one that is being changed: what nobody touched is written as it is there. */
   releer?(api: Api): Promise<Borrador>;
-  guardar(api: Api, datos: object): Promise<Orden>;
+  guardar(api: Api, datos: DatosDeOrden): Promise<Orden>;
   alGuardar(orden: Orden): void;
   alCerrar(): void;
 }

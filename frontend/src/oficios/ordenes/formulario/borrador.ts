@@ -80,7 +80,7 @@ export function borradorDe(orden: Orden): Borrador {
 }
 
 /** As the service takes it. */
-export function datosDe(b: Borrador): object {
+export function datosDe(b: Borrador) {
   const renglones = b.renglones.map((r) => ({
     ...r,
     // Left empty it would be taken for one.
@@ -89,6 +89,8 @@ export function datosDe(b: Borrador): object {
   }));
   return { ...b, renglones };
 }
+
+export type DatosDeOrden = ReturnType<typeof datosDe>;
 
 export const esSinCargo = (r: Renglon) => r.delCliente || r.abonoId !== null;
 
