@@ -1,6 +1,6 @@
 import { FocusTrap, Group, Portal, Stack, Text, Title } from '@mantine/core';
 import { useViewportSize } from '@mantine/hooks';
-import { useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { type Sesion, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
@@ -52,10 +52,22 @@ function pasosDe({ puede, decir }: Sesion): Paso[] {
   ].filter((paso) => paso !== false);
 }
 
+/** The page below is still arriving, and a field of it that wants the cursor would take the keys too. */
+function conservarElFoco(globo: RefObject<HTMLElement | null>) {
+  const volver = ({ target }: FocusEvent) => {
+    if (target instanceof Node && globo.current?.contains(target)) return;
+    globo.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+  };
+  document.addEventListener('focusin', volver);
+  return () => document.removeEventListener('focusin', volver);
+}
+
 export default function Recorrido() {
   const pasos = pasosDe(useSesion());
   const [numero, setNumero] = useState(0);
   const { height: alto } = useViewportSize();
+  const globo = useRef<HTMLDivElement>(null);
+  useEffect(() => conservarElFoco(globo), []);
   const paso = pasos[numero];
   if (!paso) return null;
 
@@ -70,6 +82,7 @@ export default function Recorrido() {
           <div className={clases.luz} style={{ top, left, width, height }} />
           <FocusTrap>
             <Stack
+              ref={globo}
               role="dialog"
               aria-modal
               aria-label="Recorrido"

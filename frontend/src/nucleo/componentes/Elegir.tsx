@@ -138,7 +138,10 @@ export function Elegir({
       <Combobox.Target withExpandedAttribute>
         <TextInput
           leftSection={<IconSearch size="1rem" aria-hidden />}
-          rightSection={elegido && alQuitar && <CloseButton aria-label="Quitar" onClick={alQuitar} />}
+          // Not on the way of Tab, where the next Enter would take away what was just chosen: deleting the text does.
+          rightSection={
+            elegido && alQuitar && <CloseButton tabIndex={-1} aria-label="Quitar" onClick={alQuitar} />
+          }
           value={buscado || (elegido ?? '')}
           onChange={({ currentTarget: { value } }) => {
             if (value === '' && buscado === '') alQuitar?.();

@@ -1,6 +1,5 @@
 import { Alert, Checkbox, Group, SimpleGrid, Stack, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { useLocation } from 'wouter';
 import type { FilaLavadero, Lavado, ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import type { DatosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
 import { juntar } from '#shared/formato.ts';
@@ -15,6 +14,7 @@ import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.ts
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { SinDatos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
@@ -25,6 +25,10 @@ import { TAMANOS } from '@/oficios/vehiculos/textos.ts';
 import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
 import clases from './Entrada.module.css';
 import { ticketDeEntrada } from './papel.tsx';
+
+const NuevoProducto = diferido(async () => ({
+  default: (await import('@/catalogo/productos/formulario/Formulario.tsx')).NuevoProducto,
+}));
 
 interface Props {
   patente: string;
@@ -37,9 +41,9 @@ export function Entrada(props: Props) {
   const auto = useConsulta<DatosPatente>(`/lavadero/patente/${encodeURIComponent(props.patente)}`);
   const servicios = useConsulta<ServicioLavadero[]>('/lavadero/servicios');
   const fila = useConsulta<FilaLavadero>('/lavadero');
-  // What an earlier visit left in memory would offer a wash that is spent.
+  // What an earlier visit left in memory would offer a wash that is spent, or show yesterday's prices.
   const [alDia, setAlDia] = useState(false);
-  if (!alDia && !auto.isFetching) setAlDia(true);
+  if (!alDia && !auto.isFetching && !servicios.isFetching) setAlDia(true);
   if (alDia && auto.data && servicios.data && fila.data) {
     return <Formulario {...props} auto={auto.data} servicios={servicios.data} fila={fila.data} />;
   }
@@ -61,7 +65,7 @@ function Formulario(
   const { vehiculo, cliente, fidelidad, abonos } = auto;
   const { tiene, puede } = useSesion();
   // Their order, and so their keys, must not change under the hand.
-  const [servicios] = useState(props.servicios);
+  const [servicios, setServicios] = useState(props.servicios);
   const f = useFormulario({
     tamano: vehiculo?.tamano ?? null,
     elegidos: servicios.filter((s) => s.productoId === auto.ultimoServicio),
@@ -75,6 +79,11 @@ function Formulario(
     lavador: '',
     notas: '',
   });
+  if (servicios.length === 0 && props.servicios.length > 0) {
+    // The first one was loaded for this car.
+    setServicios(props.servicios);
+    f.cambiar({ elegidos: props.servicios });
+  }
   const { elegidos, conAbono, conGratis, ...datos } = f.datos;
   const { tamano } = datos;
   const leToca = tiene('lavado_gratis') && fidelidad?.tocaGratis === true;
@@ -228,7 +237,8 @@ interface PropsServicios {
 /** The first nine go by their digit. */
 function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServicios) {
   const { puede } = useSesion();
-  const [, ir] = useLocation();
+  const [cargando, setCargando] = useState(false);
+  const dejar = () => setCargando(false);
   useAtajos(Object.fromEntries(servicios.slice(0, 9).map((s, lugar) => [lugar + 1, () => alternar(s)])));
   return (
     <fieldset className={clases.servicios} aria-label="Servicios">
@@ -262,9 +272,17 @@ function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServ
           texto={decir('Cargá cada lavado como un {producto} que no lleva stock.')}
         >
           {puede('productos', 'editar') && (
-            <Boton onClick={() => ir('/productos/nuevo')}>Cargar el primero</Boton>
+            <Boton variant="filled" tecla="F2" onClick={() => setCargando(true)}>
+              Cargar el primero
+            </Boton>
           )}
         </Vacio>
+      )}
+      {cargando && (
+        <NuevoProducto
+          inicial={{ controlaStock: false }}
+          desde={{ aviso: 'Con el nombre y el precio alcanza.', alCargar: dejar, alCerrar: dejar }}
+        />
       )}
     </fieldset>
   );

@@ -45,6 +45,14 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
       aviso: (_, a) => (a === etapa ? 'Lavador anotado' : `${patente}: ${NOMBRE_ETAPA[a].toLowerCase()}`),
     },
   );
+  const anotar = useAccion((api) => api.post(`/lavadero/${id}/etapa`, { etapa, lavador }), {
+    aviso: 'Lavador anotado',
+    deshacer: true,
+  });
+  /** What was typed beside the buttons is kept, whichever is pressed. */
+  const conLavador = (seguir: () => unknown) => async () => {
+    if (!otroLavador || (await anotar.hacer())) seguir();
+  };
   const entregar = useAccion((api) => api.post(`/lavadero/${id}/retirar`), {
     ...hecho,
     aviso: `Entregaste el ${patente}`,
@@ -62,7 +70,7 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
   const marcarAviso = useAccion((api) => api.post(`/ordenes/${id}/avisado`));
 
   const seCobra = !cobrado && puede('ventas') && (etapa === 'listo' || fila.config.cobro === 'entrar');
-  const cobrar = () => abrirEnVender('lavado', id);
+  const cobrar = conLavador(() => abrirEnVender('lavado', id));
   const anterior = ETAPAS[ETAPAS.indexOf(etapa) - 1];
 
   function elPasoQueSigue(): Enviar | undefined {
@@ -79,14 +87,16 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
   const acciones = [
     seCobra && sigue?.hacer !== cobrar && { tecla: 'F4', texto: 'Cobrar', hacer: cobrar },
     etapa === 'listo' && { tecla: 'F6', texto: 'Avisarle', hacer: () => abrir('aviso') },
-    carga && !cobrado && { tecla: 'F3', texto: 'Sumar o cambiar', hacer: () => abrir('cambio') },
+    carga && !cobrado && { tecla: 'F3', texto: 'Sumar o cambiar', hacer: conLavador(() => abrir('cambio')) },
     carga &&
       anterior !== undefined && {
         tecla: 'F7',
         texto: anterior === 'espera' ? 'Vuelve a la espera' : 'Vuelve a lavarse',
         hacer: () => pasar.hacer(anterior),
       },
-    carga && cobrado && etapa !== 'listo' && { tecla: 'F9', texto: 'Entregar ya', hacer: entregar.hacer },
+    carga &&
+      cobrado &&
+      etapa !== 'listo' && { tecla: 'F9', texto: 'Entregar ya', hacer: conLavador(entregar.hacer) },
   ].filter((accion) => accion !== false);
 
   return (

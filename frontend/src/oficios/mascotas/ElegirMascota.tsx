@@ -34,6 +34,7 @@ export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Pr
     <Group justify="space-between" align="end" gap="xs">
       <Eleccion<number | null>
         titulo={titulo}
+        ofrece={laUnica && valor === null}
         opciones={[
           ...suyas.map(({ id, nombre }) => ({ valor: id, titulo: nombre })),
           { valor: null, titulo: 'Ninguna' },

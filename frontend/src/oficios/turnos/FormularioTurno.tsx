@@ -151,6 +151,7 @@ interface Parte {
 function Cliente({ f }: Parte) {
   return (
     <CamposCliente
+      conNombreDePila
       valor={f.datos.persona}
       alCambiar={(persona) =>
         f.cambiar((d) => ({
@@ -171,7 +172,7 @@ function ConMascota({ f, nuevo }: Parte & { nuevo: boolean }) {
     <>
       <SimpleGrid cols={3} spacing="sm">
         <Cliente f={f} />
-        {!conFicha && <TextInput label="Mascota" maxLength={40} {...f.texto('mascota')} />}
+        {!conFicha && <TextInput label="Mascota" data-ofrece maxLength={40} {...f.texto('mascota')} />}
       </SimpleGrid>
       {conFicha && (
         <ElegirMascota

@@ -30,10 +30,12 @@ interface Props {
   opcional?: boolean;
   /** It is for a customer's record, where a known customer's telephone is changed. */
   conFicha?: boolean;
+  /** "Laura" is the one customer of that name: people don't say their surname on the telephone. */
+  conNombreDePila?: boolean;
 }
 
 /** Any name will do; the shop's customers are offered as it is typed, and bring their telephone. */
-export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha }: Props) {
+export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFicha, conNombreDePila }: Props) {
   const { elige, tiene } = useSesion();
   const hayClientes = elige('clientes') && tiene(...CON_CLIENTES);
   const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
@@ -43,8 +45,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   const [escribiendo, setEscribiendo] = useState(false);
   const ofrece = escribiendo && clientes.size > 0;
 
-  function elegir(clave: string): void {
-    const cliente = clientes.get(clave);
+  function elegir(cliente: Cliente | undefined): void {
     if (!cliente) return;
     alCambiar({ id: cliente.id, nombre: cliente.nombre, telefono: cliente.telefono ?? valor.telefono });
     alReconocer?.(cliente);
@@ -53,8 +54,12 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   /** No two records share a name, so a whole name is that customer. Their telephone locks before the focus moves on. */
   function reconocerPorSuNombre({ key, currentTarget }: KeyboardEvent): void {
     const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
-    const suyo = conFicha && sigue && [...clientes.values()].find((c) => c.nombre === nombrePersona(q));
-    if (suyo) flushSync(() => elegir(String(suyo.id)));
+    if (!sigue) return;
+    const nombre = nombrePersona(q);
+    const tocayos = conNombreDePila ? data.filter((c) => c.nombre.split(' ').includes(nombre)) : [];
+    const suyo = conFicha || conNombreDePila ? data.find((c) => c.nombre === nombre) : undefined;
+    const unico = suyo ?? (tocayos.length === 1 ? tocayos[0] : undefined);
+    if (q && unico) flushSync(() => elegir(unico));
   }
 
   return (
@@ -76,7 +81,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
           return <Doble detalle={cliente?.telefono}>{cliente?.nombre}</Doble>;
         }}
         withScrollArea={false}
-        comboboxProps={{ onOptionSubmit: elegir }}
+        comboboxProps={{ onOptionSubmit: (clave) => elegir(clientes.get(clave)) }}
         dropdownOpened={ofrece}
         onBlur={() => setEscribiendo(false)}
         onKeyDown={(evento) => {

@@ -61,7 +61,7 @@ function Pack({ f, conLector }: Props) {
         label="Qué trae el pack"
         description="Al vender el pack baja el stock de esto."
       />
-      <CampoNumero label="Cuántas unidades trae" decimales={3} {...f.campo('trae')} />
+      <CampoNumero label="Cuántas unidades trae" required decimales={3} {...f.campo('trae')} />
     </Columnas>
   );
 }
@@ -75,7 +75,7 @@ function Suelto({ f, conLector }: Props) {
         label="Qué bolsa se abre"
         description="Cada bolsa que abras pasa al stock del suelto."
       />
-      <CampoCantidad label="Cuánto trae cada bolsa" unidad={f.datos.unidad} {...f.campo('trae')} />
+      <CampoCantidad label="Cuánto trae cada bolsa" required unidad={f.datos.unidad} {...f.campo('trae')} />
     </Columnas>
   );
 }
@@ -83,6 +83,7 @@ function Suelto({ f, conLector }: Props) {
 function Contenido({ f, ...campo }: Props & { label: string; description: string }) {
   return (
     <ElegirArticulo
+      required
       {...campo}
       elegido={f.datos.contenido?.nombre}
       alElegir={({ variante, nombre }) => f.cambiar({ contenido: { varianteId: variante.id, nombre } })}
@@ -95,7 +96,7 @@ function Rollo({ f }: Props) {
   const { unidad } = f.datos;
   return (
     <Columnas>
-      <CampoCantidad label="Cuánto trae cada rollo" unidad={unidad} {...f.campo('trae')} />
+      <CampoCantidad label="Cuánto trae cada rollo" required unidad={unidad} {...f.campo('trae')} />
       <CampoCantidad
         label="Es un retazo con menos de"
         description="Te avisamos cuando al rollo empezado le quede menos."

@@ -27,16 +27,19 @@ import { Campos } from './Campos.tsx';
 interface Alta {
   /** The one that was scanned and that no product has. */
   codigo?: string | null;
+  /** What is known already, such as that a service has no stock. */
+  inicial?: Partial<Borrador>;
   /** Over another screen, which goes on with the product. */
   desde?: { aviso: string; alCargar(producto: FichaProducto): void; alCerrar(): void };
 }
 
-export function NuevoProducto({ codigo = null, desde }: Alta) {
+export function NuevoProducto({ codigo = null, inicial, desde }: Alta) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
   const [borrador, setBorrador] = useState<Borrador>(() => ({
     ...VACIO,
+    ...inicial,
     codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
   }));
   const f = atarCampos(borrador, setBorrador);
