@@ -17,4 +17,11 @@ export interface EnElPago {
   plan?: PlanVenta;
 }
 
-export const VENTA: ReglaDeVenta = { entrada: ({ cuadros }) => ({ bicis: cuadros }) };
+export const VENTA: ReglaDeVenta = {
+  entrada: ({ cuadros }) => ({ bicis: cuadros }),
+  lazos: ({ cuadros = [] }) =>
+    cuadros.map((cuadro) => ({
+      tieneLoSuyo: ({ renglones }) => renglones.some((r) => r.varianteId === cuadro.varianteId),
+      sin: (b) => ({ cuadros: b.cuadros?.filter((c) => c !== cuadro) }),
+    })),
+};

@@ -34,7 +34,7 @@ export const esDeLaOrden = (r: Renglon) => r.origen?.tipo === 'orden';
 /** The sale charges it for as long as it has its lines. */
 export const ordenDe = (b: Borrador) => (b.renglones.some(esDeLaOrden) ? b.ordenId : undefined);
 
-export function deOrden({ items }: OrdenEnCaja): RenglonNuevo[] {
+export function deOrden({ items }: Pick<OrdenEnCaja, 'items'>): RenglonNuevo[] {
   return items.map(
     ({ ordenItemId, productoId, varianteId, nombre, unidad, cantidad, precioCentavos, stock }) => ({
       productoId,
@@ -51,7 +51,7 @@ export function deOrden({ items }: OrdenEnCaja): RenglonNuevo[] {
   );
 }
 
-export function deLaAseguradora({ aseguradora }: OrdenEnCaja): Anticipo[] {
+export function deLaAseguradora({ aseguradora }: Pick<OrdenEnCaja, 'aseguradora'>): Anticipo[] {
   if (!aseguradora) return [];
   const { clienteId, nombre, importeCentavos } = aseguradora;
   return [

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { eleccion } from '#pruebas/azar.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { dePedido } from '@/distribucion/pedidos/reglas.ts';
+import { deLaAseguradora, deOrden } from '@/oficios/ordenes/reglas.ts';
 import { deSena } from '@/ventas/apartados/reglas.ts';
 import { anticipoDeEncargo } from '@/ventas/encargos/reglas.ts';
 import { dePresupuesto } from '@/ventas/presupuestos/reglas.ts';
@@ -74,6 +75,15 @@ function papelesDe({ id, nombre }: Comprador) {
       pagadoCentavos: 50_000,
       items: items.map((item) => ({ ...item, foto: null })),
     }),
+    orden: {
+      renglones: deOrden({
+        items: items.map((item) => ({ ...item, ordenItemId: item.id, controlaStock: false, stock: null })),
+      }),
+      anticipos: deLaAseguradora({
+        aseguradora: { clienteId: 50, nombre: 'La Segura', importeCentavos: 70_000, franquiciaCentavos: 0 },
+      }),
+      campos: () => ({ ordenId: id }),
+    },
     encargo: {
       renglones: [],
       anticipos: [
@@ -90,6 +100,7 @@ function papelesDe({ id, nombre }: Comprador) {
 }
 
 type ClaseDePapel = keyof ReturnType<typeof papelesDe>;
+const PAPELES: ClaseDePapel[] = ['presupuesto', 'pedido', 'sena', 'orden', 'encargo'];
 
 /** A ticket, and whose it is: everybody who comes to the counter has a number, which all that is typed for them bears. */
 interface Ticket {
@@ -132,8 +143,9 @@ function pasear(semilla: number, pasos: number): void {
   function traer(cliente: Comprador, clase: ClaseDePapel): void {
     const { venta } = actual;
     const deOtro = venta.cliente !== undefined && venta.cliente.id !== cliente.id;
-    const otroIgual = (clase === 'pedido' || clase === 'presupuesto') && venta[clase] !== undefined;
-    if (estaEmpezada(venta) && (deOtro || otroIgual)) dejarEnEspera();
+    const unoPorVenta = clase === 'pedido' || clase === 'presupuesto' || clase === 'orden';
+    const yaTiene = unoPorVenta && venta.renglones.some((r) => r.origen?.tipo === clase);
+    if (estaEmpezada(venta) && (deOtro || yaTiene)) dejarEnEspera();
     else if (!estaEmpezada(venta)) atenderAOtro();
     if (!actual.venta.cliente) ponerCliente(cliente);
     cambiar((b) => conPapel(b, papelesDe(cliente)[clase]));
@@ -159,12 +171,17 @@ function pasear(semilla: number, pasos: number): void {
         rebaja: { porcentaje: persona / 100 },
         vendedorId: 1000 + persona,
         notas: `${persona}`,
+        obra: { nombre: `${persona}`, direccion: '' },
       };
       const campo = elegir(Object.keys(escrito));
       cambiar((b) => ({ ...b, ...Object.fromEntries(Object.entries(escrito).filter(([c]) => c === campo)) }));
     },
     cliente: () => ponerCliente(elegir([null, ...CLIENTES]) ?? undefined),
-    traer: () => traer(elegir(CLIENTES), elegir(['presupuesto', 'pedido', 'sena', 'encargo'])),
+    traer: () => traer(elegir(CLIENTES), elegir(PAPELES)),
+    usarUnVale: () => {
+      const codigo = `${actual.persona}`;
+      cambiar((b) => conAnticipo(b, { medio: 'vale', codigo, nombre: 'Vale', saldoCentavos: 20_000 }));
+    },
     pagarUnaParte: () => {
       if (sumasDe(actual.venta, TARIFAS).faltaCentavos < 1000) return;
       cambiar((b) => ({ ...b, pagos: [...b.pagos, { medio: 'efectivo', importeCentavos: 1000 }] }));
@@ -222,7 +239,7 @@ const tieneArticulo = ({ renglones }: Borrador, id: number | undefined) =>
   renglones.some((r) => r.productoId === id);
 
 function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
-  const { renglones, cliente, anticipos, rebaja, vendedorId, notas, listaId } = venta;
+  const { renglones, cliente, anticipos, rebaja, vendedorId, notas, obra, listaId } = venta;
   const hay = (tipo: string) => renglones.some((r) => r.origen?.tipo === tipo);
   const delPedido = hay('pedido') ? [100 + (cliente?.id ?? 0)] : [];
   const descuento = rebaja && 'porcentaje' in rebaja ? rebaja.porcentaje : 0;
@@ -236,13 +253,18 @@ function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
     'el descuento': descuento !== 0 && descuento !== persona / 100,
     'quien vende': ![undefined, 1000 + persona, ...delPedido].includes(vendedorId),
     'la nota': notas !== undefined && notas !== `${persona}`,
+    'la obra': obra !== undefined && obra.nombre !== `${persona}`,
+    'la orden': venta.ordenId !== undefined && !hay('orden'),
     'la lista': listaId !== (cliente?.listaId ?? null),
     'el pedido': hay('pedido') && venta.pedido?.clienteId !== cliente?.id,
-    'una seña': anticipos.some(({ medio, refId }) =>
-      medio === 'sena'
-        ? !hay('sena')
-        : (cliente && cliente.id !== refId) ||
-          !(porVenir.some((id) => id === refId) || tieneArticulo(venta, refId)),
+    'un vale': anticipos.some((a) => a.medio === 'vale' && a.codigo !== `${persona}`),
+    'la parte del seguro': anticipos.some((a) => a.medio === 'cuenta') && !hay('orden'),
+    'la seña de una reserva': anticipos.some((a) => a.medio === 'sena') && !hay('sena'),
+    'la seña de un encargo': anticipos.some(
+      ({ medio, refId }) =>
+        medio === 'sena_encargo' &&
+        ((cliente && cliente.id !== refId) ||
+          !(porVenir.some((id) => id === refId) || tieneArticulo(venta, refId))),
     ),
     'el precio': Math.abs(totalCentavos - bruto * (1 - descuento / 100)) > 10,
   };
