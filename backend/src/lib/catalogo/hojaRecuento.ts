@@ -293,10 +293,14 @@ function sugerir(
 const MAXIMO_RENGLONES_CARGA = 5000;
 
 /**
- * Puts read lines {varianteId, cantidad, texto, recordar} into the count. Those of one article are
- * added up, and replace what the count had of it.
+ * Puts read lines {varianteId, cantidad, texto, recordar} into the count, which were written at the instant `empezado`.
+ * Those of one article are added up, and replace what the count had of it.
  */
-export function cargarLeido(db: Base, recuentoId: number, { renglones }: Campos): { cargados: number } {
+export function cargarLeido(
+  db: Base,
+  recuentoId: number,
+  { renglones, empezado }: Campos,
+): { cargados: number } {
   return transaccion(db, () => {
     recuentoAbierto(db, recuentoId);
     const totales = new Map<number, number>();
@@ -318,7 +322,7 @@ export function cargarLeido(db: Base, recuentoId: number, { renglones }: Campos)
       );
     }
     for (const [varianteId, cantidad] of totales) {
-      anotarContado(db, recuentoId, varianteId, { cantidad, modo: 'fijar' });
+      anotarContado(db, recuentoId, varianteId, { cantidad, modo: 'fijar', empezado });
     }
     for (const [clave, varianteId] of recordados) {
       ejecutar(

@@ -1,6 +1,6 @@
 import { Checkbox, Group, Stack, Table, Text } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { cargarLeido, LecturaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
@@ -16,6 +16,7 @@ import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { colaDe } from './cola.ts';
+import { HoraDeLaHoja, instanteDe } from './Hora.tsx';
 import {
   cambiarRevisado,
   type Elegido,
@@ -31,6 +32,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
   const { id } = recuento;
   const [, ir] = useLocation();
   const leyendo = useLeyendo();
+  const [hora, setHora] = useState('');
   const volver = `/recuento/${id}`;
   const renglones = useCelda(revisados).filter((r) => r.recuentoId === id);
   const listos = renglones.filter((r) => r.articulo && r.cantidad !== null);
@@ -40,6 +42,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
     async (api) => {
       await colaDe(id).terminada();
       return api.post<ReturnType<typeof cargarLeido>>(`/recuentos/${id}/cargar`, {
+        empezado: instanteDe(hora),
         renglones: listos.map(({ articulo, cantidad, texto, recordar }) => ({
           varianteId: articulo?.varianteId,
           cantidad,
@@ -91,6 +94,7 @@ export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
       >
         Sacale una foto a cada hoja, entera, de frente y con buena luz.
       </LeerArchivo>
+      {renglones.length > 0 && <HoraDeLaHoja valor={hora} alCambiar={setHora} />}
       {renglones.length > 0 && (
         <div className="tarjeta">
           <Table layout="fixed">

@@ -20,6 +20,7 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { PASOS_ENTRE_CAMPOS } from '@/nucleo/teclado/campos.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import { type Cola, type Cual, colaDe } from './cola.ts';
+import { HoraDeLaHoja, instanteDe } from './Hora.tsx';
 import { Diferencia, Rechazadas } from './Marcas.tsx';
 import { RENGLONES_POR_HOJA, useImprimirHoja } from './papel.tsx';
 
@@ -57,6 +58,7 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
   const { decir } = useSesion();
   const [destino, setDestino] = useState<{ lugar: number } | null>({ lugar: 0 });
   const [pagina, setPagina] = useState(0);
+  const [hora, setHora] = useState('');
   const hojas = enPaginas(renglones, RENGLONES_POR_HOJA);
   function escribirEn(lugar: number): void {
     if (!renglones[lugar]) return;
@@ -71,13 +73,14 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
   const items = new Map(recuento.items.toReversed().map((i) => [i.codigo ?? i.nombre, i]));
   return (
     <>
-      <Group gap="sm">
+      <Group gap="sm" align="end">
+        <HoraDeLaHoja valor={hora} alCambiar={setHora} />
         <NativeSelect
-          aria-label="Hoja"
+          label="Hoja"
           value={pagina}
           data={hojas.map(({ numero }) => ({
             value: String(numero - 1),
-            label: `Hoja ${numero} de ${hojas.length}`,
+            label: `${numero} de ${hojas.length}`,
           }))}
           onChange={(evento) => {
             setDestino(null);
@@ -109,6 +112,7 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
                   renglon={renglon}
                   item={items.get(renglon.codigo ?? renglon.nombre)}
                   cola={colaDe(recuento.id)}
+                  empezado={instanteDe(hora)}
                   llamado={destino?.lugar === lugar ? destino : undefined}
                   alAvanzar={(paso) => escribirEn(lugar + paso)}
                 />
@@ -126,12 +130,13 @@ interface PropsRenglon {
   /** Absent for what is far down among the uncounted. */
   item: ItemRecuento | undefined;
   cola: Cola;
+  empezado: string | null;
   /** Another one each time that the focus must come here. */
   llamado: object | undefined;
   alAvanzar(paso: number): void;
 }
 
-function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
+function UnRenglon({ renglon, item, cola, empezado, llamado, alAvanzar }: PropsRenglon) {
   const campo = useRef<HTMLInputElement>(null);
   const [escrito, setEscrito] = useState<number | null>();
   const sinGuardar = useRef(false);
@@ -140,7 +145,7 @@ function UnRenglon({ renglon, item, cola, llamado, alAvanzar }: PropsRenglon) {
     if (!sinGuardar.current || campo.current?.dataset.ilegible) return;
     sinGuardar.current = false;
     if (escrito != null)
-      cola.contar(async () => ({ ...(await cualEs(renglon)), cantidad: escrito, modo: 'fijar' }));
+      cola.contar(async () => ({ ...(await cualEs(renglon)), cantidad: escrito, modo: 'fijar', empezado }));
     else if (item) cola.quitar(item.varianteId);
   }
   // A field that leaves the page is never told that it lost the focus.

@@ -31,3 +31,9 @@ function anioDe(dia: string, mes: string, hoy: Date, lado: Lado): string {
   const este = hoy.getFullYear();
   return String([este + 1, este].find((anio) => diaDe(anio, mes, dia) <= ultimo) ?? este - 1);
 }
+
+/** An hour as people type it: 9, 930, 9.30, 9:30. What is none goes as it is, for the service to refuse. */
+export function leerHora(escrita: string): string {
+  const [, horas, minutos = '00'] = /^(\d{1,2}?)[:.,]?(\d\d)?$/.exec(escrita.trim()) ?? [];
+  return horas ? `${horas.padStart(2, '0')}:${minutos}` : escrita;
+}

@@ -11,6 +11,7 @@ import { CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/componentes/Campo
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Elegir, type Opcion } from '@/nucleo/componentes/Elegir.tsx';
+import { leerHora } from '@/nucleo/componentes/escritura.ts';
 import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { ElegirMascota } from '@/oficios/mascotas/ElegirMascota.tsx';
@@ -18,7 +19,7 @@ import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.t
 import { PedirTamano, useFaltaTamano } from '@/oficios/vehiculos/PedirTamano.tsx';
 import { CamposCliente, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
 import { NuevoServicio } from './Servicios.tsx';
-import { decirDia, esPeluqueria, leerHora } from './textos.ts';
+import { decirDia, esPeluqueria } from './textos.ts';
 
 interface Props {
   /** None for a new one. */

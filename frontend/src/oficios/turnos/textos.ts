@@ -19,12 +19,6 @@ export const mediodiaDe = (dia: string) => new Date(`${dia}T12:00:00`);
 /** "martes 31 de marzo" */
 export const decirDia = (dia: string) => diaEnPalabras(mediodiaDe(dia));
 
-/** As people type it: 9, 930, 9.30, 9:30. What is none goes as it is, for the service to refuse. */
-export function leerHora(escrita: string): string {
-  const [, horas, minutos = '00'] = /^(\d{1,2}?)[:.,]?(\d\d)?$/.exec(escrita.trim()) ?? [];
-  return horas ? `${horas.padStart(2, '0')}:${minutos}` : escrita;
-}
-
 /** When it ends, to show beside its hour. */
 export function horaDeFin({ hora, duracionMin }: { hora: string; duracionMin: number }): string {
   return new Date(Date.parse(`2000-01-01T${hora}:00Z`) + duracionMin * 60_000).toISOString().slice(11, 16);
