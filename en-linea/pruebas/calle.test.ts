@@ -102,8 +102,14 @@ test("a preseller's orders and new customer, taken without a signal, reach the s
   );
   expect(await pagina.getByRole('article').count()).toBe(2);
   await tocar('Clientes');
-  await pagina.getByLabel('Buscar un cliente').fill('marta');
-  expect(await pagina.getByRole('listitem').count()).toBe(1);
+  const buscada = async () => {
+    await pagina.getByLabel('Buscar un cliente').fill('marta');
+    return pagina.getByRole('listitem').count();
+  };
+  expect(await buscada()).toBe(1);
+  ejecutar(db, sql`UPDATE clientes SET activo = 0 WHERE nombre = 'DESPENSA MARTA'`);
+  await traer();
+  await expect.poll(() => pagina.reload({ waitUntil: 'networkidle' }).then(buscada)).toBe(0);
 });
 
 test("a driver's report of a partial delivery, corrected at the door, settles the stop", async () => {

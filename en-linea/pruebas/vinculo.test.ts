@@ -99,6 +99,42 @@ test("a phone whose shop's PC went silent says so, since a PC that was replaced 
   await celular.seVeBien();
 });
 
+test('a phone without room shows its catalogue and sends what waits, and says why it takes no more', async () => {
+  const { celular, pagina, tocar, dice, vinculo } = await preventistaAdentro();
+  const llenar = (lleno: boolean) => pagina.evaluate(`sessionStorage.lleno = ${lleno ? "'sí'" : "''"}`);
+  // As a browser does when the disk has no more room: what was written doesn't last.
+  await pagina.addInitScript(`{
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (...datos) {
+      const pedido = put.apply(this, datos);
+      if (sessionStorage.lleno) this.transaction.abort();
+      return pedido;
+    };
+  }`);
+  await celular.perderLaSenal();
+  await pedirYerba(celular);
+  await llenar(true);
+  await pagina.reload();
+  await dice(/1 sin mandar · Celular lleno · Sin señal.*KIOSCO EL PASO/s);
+  await celular.recuperarLaSenal();
+  await dice('Todo mandado · Celular lleno');
+  expect(await vinculo.traer()).toMatchObject([{ mensaje: YERBA }]);
+  await vinculo.subir(catalogo({ persona: 'BETO DE NUEVO' }));
+  await pagina.reload();
+  await dice('BETO DE NUEVO');
+
+  for (const boton of ['KIOSCO EL PASO', 'Tomar un pedido', 'Uno más: Yerba', 'Revisar', /^Mandar/])
+    await tocar(boton);
+  await dice('Liberá espacio y probá de nuevo');
+  await tocar('Todo mandado · Celular lleno');
+  await dice('hasta que borres fotos o videos');
+  await celular.seVeBien();
+  await llenar(false);
+  await pagina.goBack();
+  await tocar(/^Mandar/);
+  await dice(/Ya pidió hoy/);
+});
+
 test('a tab that was left open under the old link takes up the new one instead of undoing it', async () => {
   const { pagina, tocar, dice, entrar, pc, vinculo } = await preventistaAdentro();
   await tocar('Salir');

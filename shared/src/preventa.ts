@@ -98,6 +98,8 @@ export interface CatalogoPreventista {
   iva: { id: number; n: string }[];
   /** The id that each customer made on this phone got, by the phone's reference. */
   nuevos?: Record<string, number>;
+  /** Those of them that the shop has deleted since. */
+  borrados?: string[];
   pedidos: PedidoDeCatalogo[];
 }
 

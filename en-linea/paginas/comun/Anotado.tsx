@@ -7,7 +7,7 @@ import { useTelefono } from './useTelefono.ts';
 
 /** Everything that was entered in the last days, what hasn't left first. */
 export function Anotado() {
-  const { telefono, envios, vinculoId, sinSenal, pcCallada, datos } = useTelefono();
+  const { telefono, envios, vinculoId, sinSenal, sinLugar, pcCallada, datos } = useTelefono();
   const recientes = [...envios].reverse();
   const faltan = recientes.filter((envio) => faltaMandar(envio, vinculoId));
   const ahora = (
@@ -17,6 +17,12 @@ export function Anotado() {
   );
   return (
     <Pantalla titulo="Lo que anotaste" pie={ahora}>
+      {sinLugar && (
+        <Nota tono="mal">
+          El celular está lleno: no se puede anotar nada más hasta que borres fotos o videos. Lo que ya
+          anotaste sale igual.
+        </Nota>
+      )}
       {sinSenal && (
         <Nota tono="espera">
           No hay señal. Lo que anotás queda guardado, y sale solo cuando vuelva si tenés esta página abierta.

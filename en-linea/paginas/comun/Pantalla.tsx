@@ -19,7 +19,7 @@ interface Props {
 
 /** A screen of somebody who works in the street. On every one stands what hasn't been sent. */
 export function Pantalla({ titulo, subtitulo, primera, pie, problema, children }: Props) {
-  const { telefono, envios, vinculoId, sinSenal, pcCallada, subido } = useTelefono();
+  const { telefono, envios, vinculoId, sinSenal, sinLugar, pcCallada, subido } = useTelefono();
   const { vista } = useLugar();
   const sinMandar = envios.filter((envio) => faltaMandar(envio, vinculoId)).length;
   const encabezado = useRef<HTMLHeadingElement>(null);
@@ -47,12 +47,13 @@ export function Pantalla({ titulo, subtitulo, primera, pie, problema, children }
         </div>
         <button
           type="button"
-          className={`estado ${sinMandar > 0 || sinSenal || pcCallada ? 'espera' : 'bien'}`}
+          className={`estado ${sinMandar > 0 || sinSenal || sinLugar || pcCallada ? 'espera' : 'bien'}`}
           onClick={() => vista === 'envios' || ir('envios')}
         >
           <b aria-live="polite">
             {juntar(
               sinMandar > 0 ? `${sinMandar} sin mandar` : 'Todo mandado',
+              sinLugar && 'Celular lleno',
               sinSenal ? 'Sin señal' : pcCallada && 'La PC no contesta',
             )}
           </b>

@@ -1,6 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { saleSolo } from './envios.ts';
+import { SinLugar } from './memoria.ts';
 import { Puerta } from './Puerta.tsx';
 import { Cartel } from './piezas.tsx';
 import { type DelComercio, type Pagina, Telefono } from './telefono.ts';
@@ -17,6 +18,14 @@ export async function mostrar(preparar: () => Promise<ReactNode>, mientras?: Rea
     raiz.render(<Resguardo>{await preparar()}</Resguardo>);
   } catch (error) {
     reportError(error);
+    if (error instanceof SinLugar) {
+      raiz.render(
+        <Cartel titulo="El celular está lleno">
+          <p>Borrá fotos o videos que no necesites, y abrí el enlace otra vez.</p>
+        </Cartel>,
+      );
+      return;
+    }
     raiz.render(
       <Cartel titulo="Este navegador no puede abrir la página">
         <p>

@@ -1,6 +1,11 @@
-/** What a page keeps on the phone, by name. Each change is on the disk when it ends, and whole against other tabs. */
+/** The phone has no room for a change. */
+export class SinLugar extends Error {}
+
+/** What a page keeps on the phone, by name. Each change is whole against other tabs. */
 export class Memoria<Contenido> {
   readonly #base: Promise<IDBDatabase>;
+  /** What found no room, and lasts as long as the page. */
+  readonly #enElAire: Partial<Contenido> = {};
 
   constructor(nombre: string) {
     const apertura = indexedDB.open(`tvl-${nombre}`);
@@ -8,23 +13,51 @@ export class Memoria<Contenido> {
     this.#base = resultado(apertura);
   }
 
-  async leer<Que extends keyof Contenido & string>(que: Que): Promise<Contenido[Que] | undefined> {
-    return resultado((await this.#base).transaction(TABLA).objectStore(TABLA).get(que));
+  get sinLugar(): boolean {
+    return Object.keys(this.#enElAire).length > 0;
   }
 
-  /** Gives what stands afterwards. */
+  async leer<Que extends keyof Contenido & string>(que: Que): Promise<Contenido[Que] | undefined> {
+    return this.#leerDe((await this.#base).transaction(TABLA).objectStore(TABLA), que);
+  }
+
+  async #leerDe<Que extends keyof Contenido & string>(
+    tabla: IDBObjectStore,
+    que: Que,
+  ): Promise<Contenido[Que] | undefined> {
+    return que in this.#enElAire ? this.#enElAire[que] : resultado(tabla.get(que));
+  }
+
+  /** For what can be told again, or fetched again: without room on the phone it holds while the page is open. */
+  async intentar<Que extends keyof Contenido & string, Nuevo extends Contenido[Que] | undefined>(
+    que: Que,
+    cambio: (antes: Contenido[Que] | undefined) => Nuevo,
+  ): Promise<Nuevo> {
+    try {
+      return await this.cambiar(que, cambio);
+    } catch (error) {
+      if (!(error instanceof SinLugar)) throw error;
+      const nuevo = cambio(await this.leer(que));
+      this.#enElAire[que] = nuevo;
+      return nuevo;
+    }
+  }
+
+  /** Gives what stands afterwards, which is on the disk by then. */
   async cambiar<Que extends keyof Contenido & string, Nuevo extends Contenido[Que] | undefined>(
     que: Que,
     cambio: (antes: Contenido[Que] | undefined) => Nuevo,
   ): Promise<Nuevo> {
     const transaccion = (await this.#base).transaction(TABLA, 'readwrite', { durability: 'strict' });
     const tabla = transaccion.objectStore(TABLA);
-    const nuevo = cambio(await resultado(tabla.get(que)));
+    const nuevo = cambio(await this.#leerDe(tabla, que));
     tabla.put(nuevo, que);
-    return new Promise((listo, fallo) => {
-      transaccion.oncomplete = () => listo(nuevo);
-      transaccion.onabort = () => fallo(transaccion.error);
+    await new Promise<void>((listo, fallo) => {
+      transaccion.oncomplete = () => listo();
+      transaccion.onabort = () => fallo(new SinLugar(transaccion.error?.message));
     });
+    delete this.#enElAire[que];
+    return nuevo;
   }
 }
 

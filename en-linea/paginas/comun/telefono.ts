@@ -52,6 +52,8 @@ export interface Estado<Datos> {
   pcCallada: boolean;
   envios: Envio[];
   sinSenal: boolean;
+  /** The phone is full. */
+  sinLugar: boolean;
 }
 
 interface Vinculo {
@@ -98,6 +100,7 @@ export class Telefono<Datos extends DelComercio> {
     pcCallada: false,
     envios: [],
     sinSenal: false,
+    sinLugar: false,
   };
 
   readonly #pagina: Pagina;
@@ -131,7 +134,7 @@ export class Telefono<Datos extends DelComercio> {
     this.#poner({
       hayAnterior: vinculo !== undefined && !vinculo.problema && (invitacion !== undefined || !entero),
       vinculoId: vinculo?.id ?? 0,
-      envios: await this.#memoria.cambiar('envios', (envios = []) => sinLosViejos(envios)),
+      envios: await this.#guardar('envios', (envios = []) => sinLosViejos(envios)),
     });
     // The PIN holds while the tab lives: a reload doesn't ask for it again.
     const verificador = actual && sessionStorage.getItem(actual.codigo);
@@ -166,7 +169,7 @@ export class Telefono<Datos extends DelComercio> {
       ...vinculo,
       pin: this.#pagina.deCalle ? { huella, errados: 0 } : undefined,
     });
-    await this.#memoria.cambiar('invitacion', (otra) => (otra?.codigo === vinculo.codigo ? undefined : otra));
+    await this.#guardar('invitacion', (otra) => (otra?.codigo === vinculo.codigo ? undefined : otra));
     if (this.#pagina.deCalle) sessionStorage.setItem(vinculo.codigo, verificador);
     await this.#pasar(vinculo, verificador);
     return undefined;
@@ -181,7 +184,7 @@ export class Telefono<Datos extends DelComercio> {
   }
 
   async seguirConElAnterior(): Promise<void> {
-    await this.#memoria.cambiar('invitacion', () => undefined);
+    await this.#guardar('invitacion', () => undefined);
     await this.abrir();
   }
 
@@ -196,9 +199,10 @@ export class Telefono<Datos extends DelComercio> {
       vinculoId,
       comercio: datos?.comercio ?? '',
     };
-    await this.#cambiarEnvios((envios) =>
+    const envios = await this.#memoria.cambiar('envios', (envios = []) =>
       envios.some(({ ref }) => ref === envio.ref) ? envios : [...envios, envio],
     );
+    this.#poner({ envios });
     void this.#mandar();
     return this.estado.envios.some(({ ref, creado }) => ref === envio.ref && creado === envio.creado);
   }
@@ -260,7 +264,7 @@ export class Telefono<Datos extends DelComercio> {
       bytes: await this.#pedir(vinculo, verificador, 'datos', 300),
     };
     // Kept before it is shown: whoever sees it may drive out of reach and reload.
-    if (this.#pagina.deCalle) await this.#memoria.cambiar('sellado', () => nuevo);
+    if (this.#pagina.deCalle) await this.#guardar('sellado', () => nuevo);
     await this.#mostrar(vinculo, nuevo);
   });
 
@@ -327,7 +331,7 @@ export class Telefono<Datos extends DelComercio> {
     if (!Number.isSafeInteger(id) || id < 1 || !/^[\w-]+$/.test(codigo) || !clave) return false;
     // People come back by the same link, from the chat in which they got it.
     const esElSuyo = (await this.#memoria.leer('vinculo'))?.codigo === codigo;
-    await this.#memoria.cambiar('invitacion', (antes) =>
+    await this.#memoria[esElSuyo ? 'intentar' : 'cambiar']('invitacion', (antes) =>
       esElSuyo ? undefined : { id, codigo, clave, pase: antes?.codigo === codigo ? antes.pase : alAzar(32) },
     );
     return true;
@@ -369,16 +373,25 @@ export class Telefono<Datos extends DelComercio> {
     this.#verificador = undefined;
     const marcar = (uno?: Vinculo) =>
       uno?.codigo === vinculo.codigo ? { ...uno, pin: undefined, problema } : uno;
-    await this.#memoria.cambiar('vinculo', marcar);
-    await this.#memoria.cambiar('invitacion', marcar);
-    await this.#memoria.cambiar('sellado', (sellado) =>
-      sellado?.vinculoId === vinculo.id ? undefined : sellado,
-    );
+    await this.#guardar('vinculo', marcar);
+    await this.#guardar('invitacion', marcar);
+    await this.#guardar('sellado', (sellado) => (sellado?.vinculoId === vinculo.id ? undefined : sellado));
     this.#poner({ fase: problema, datos: undefined });
   }
 
+  /** What the service or the shop can tell again. Without room for it the page goes on, and says so. */
+  async #guardar<Que extends keyof Guardado, Nuevo extends Guardado[Que] | undefined>(
+    que: Que,
+    cambio: (antes: Guardado[Que] | undefined) => Nuevo,
+  ): Promise<Nuevo> {
+    const nuevo = await this.#memoria.intentar(que, cambio);
+    const { sinLugar } = this.#memoria;
+    if (sinLugar !== this.estado.sinLugar) this.#poner({ sinLugar });
+    return nuevo;
+  }
+
   async #guardarVinculo(vinculo: Vinculo): Promise<void> {
-    this.#vinculo = await this.#memoria.cambiar('vinculo', () => vinculo);
+    this.#vinculo = await this.#guardar('vinculo', () => vinculo);
   }
 
   #cambiarEnvio(ref: string, cambios: Partial<Envio>): Promise<void> {
@@ -388,7 +401,7 @@ export class Telefono<Datos extends DelComercio> {
   }
 
   async #cambiarEnvios(cambio: (envios: Envio[]) => Envio[]): Promise<void> {
-    this.#poner({ envios: await this.#memoria.cambiar('envios', (envios = []) => cambio(envios)) });
+    this.#poner({ envios: await this.#guardar('envios', (envios = []) => cambio(envios)) });
   }
 
   #poner(cambios: Partial<Estado<Datos>>): void {

@@ -37,11 +37,15 @@ export interface Cliente extends ClienteDeCatalogo {
 }
 
 /** The shop's, and before them those made on this phone that the shop doesn't list yet. */
-export function clientesDe({ clientes, nuevos }: Catalogo, envios: Envio[], vinculoId: number): Cliente[] {
+export function clientesDe(
+  { clientes, nuevos, borrados = [] }: Catalogo,
+  envios: Envio[],
+  vinculoId: number,
+): Cliente[] {
   const refs = new Map(Object.entries(nuevos).map(([ref, id]) => [id, ref]));
   const hechosAca = envios.flatMap(({ mensaje, vinculoId: suVinculo }): Cliente[] => {
     const nuevo = suVinculo === vinculoId && 'cliente' in mensaje && !mensaje.items && mensaje.cliente;
-    if (!nuevo || nuevo.ref in nuevos) return [];
+    if (!nuevo || nuevo.ref in nuevos || borrados.includes(nuevo.ref)) return [];
     const { ref, nombre, direccion = null, telefono = null, dias = [] } = nuevo;
     return [
       {

@@ -19,7 +19,7 @@ import { leerComercio } from '../../nucleo/comercio.ts';
 import { leerPorTandas } from '../../nucleo/respiro.ts';
 import type { FilaUsuario } from '../../nucleo/usuarios.ts';
 import { comprometido } from '../pedidos/comprometido.ts';
-import { nuevosDelCelular } from './clientes.ts';
+import { hechosEnElCelular } from './clientes.ts';
 
 /** What a preseller carries to take orders without signal. It is read in turns. */
 
@@ -50,9 +50,7 @@ export async function armarCatalogo(
     articulos,
     clientes: clientes.map((c) => aCliente(c, c.preventistaId === persona.id, ultimos.get(c.id))),
     iva: CONDICIONES_RECEPTOR.map(({ id, nombre }) => ({ id, n: nombre })),
-    ...(vinculoId !== undefined && {
-      nuevos: nuevosDelCelular(db, vinculoId, new Set(clientes.map((c) => c.id))),
-    }),
+    ...(vinculoId !== undefined && hechosEnElCelular(db, vinculoId, new Set(clientes.map((c) => c.id)))),
     pedidos: pedidosRecientes(db, persona.id),
   };
 }

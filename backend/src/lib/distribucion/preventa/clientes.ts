@@ -3,7 +3,17 @@ import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL } from '#shared/arca.ts';
 import { formatearCuit, nombrePersona, normalizarBusqueda, soloDigitos, texto } from '#shared/formato.ts';
 import { FOTO_ENVIADA_MAX, PREFIJO_FOTO, type Ubicacion, validarUbicacion } from '#shared/preventa.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import {
+  actualizar,
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  sql,
+  transaccion,
+} from '../../../db/sql.ts';
 import { guardarAdjunto } from '../../archivos/adjuntos.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
@@ -27,23 +37,34 @@ export function clienteDelCelular(db: Base, de: Remitente, cliente: Campos): num
   );
 }
 
-/** The ids that a phone's customers got, by its own references: those that are `entre` these. */
-export function nuevosDelCelular(
+/**
+ * What became of the customers who were made on a phone, by its own references: the ids of those that are `entre` these,
+ * and which were deleted.
+ */
+export function hechosEnElCelular(
   db: Base,
   vinculoId: number,
   entre: ReadonlySet<number>,
-): Record<string, number> {
+): { nuevos: Record<string, number>; borrados: string[] } {
   const prefijo = `${vinculoId}:`;
   const propias = filas<{ ref: string; id: number }>(
     db,
     sql`SELECT ref_celular AS ref, id FROM clientes WHERE ref_celular GLOB ${`${prefijo}*`} ORDER BY ref_celular`,
   );
   const otras = Object.entries(otrasReferencias(db)).map(([ref, id]) => ({ ref, id: idDe(id) }));
-  return Object.fromEntries(
-    [...propias, ...otras]
-      .filter(({ ref, id }) => ref.startsWith(prefijo) && entre.has(id))
-      .map(({ ref, id }) => [ref.slice(prefijo.length), id]),
+  const suyos = [...propias, ...otras]
+    .filter(({ ref }) => ref.startsWith(prefijo))
+    .map(({ ref, id }) => ({ ref: ref.slice(prefijo.length), id }));
+  const deBaja = new Set(
+    columna<number>(
+      db,
+      sql`SELECT id FROM clientes WHERE activo = 0 AND id IN ${conjunto(suyos.map(({ id }) => id))}`,
+    ),
   );
+  return {
+    nuevos: Object.fromEntries(suyos.filter(({ id }) => entre.has(id)).map(({ ref, id }) => [ref, id])),
+    borrados: suyos.filter(({ id }) => deBaja.has(id)).map(({ ref }) => ref),
+  };
 }
 
 /** `datos` is {clienteId, ubicacion, foto}. false: there is no such customer. */
