@@ -63,6 +63,13 @@ test('the frame numbers of a variant go to its bikes in turn, and follow the sal
   expect(await cuadros()).toEqual([null, 'Z9', 'K1', 'AB 12 C']);
   await dueno.deshacer(anotado.cambio);
   expect(await cuadros()).toEqual([null, 'Z9', null, 'AB 12 C']);
+
+  // One of the first two comes back: nobody is called about it any more.
+  const devuelveItemId = venta.renglones[0].id;
+  const vuelta = await dueno.post('/ventas', { items: [{ varianteId, cantidad: -1, devuelveItemId }] });
+  expect(await cuadros()).toEqual([null, 'Z9', 'AB 12 C']);
+  await anular(vuelta.cuerpo.id);
+  expect(await cuadros()).toHaveLength(4);
 });
 
 test('the free service is told within its window, and limits hide no bike', async () => {

@@ -59,7 +59,7 @@ function CualBici({ valor, inicial, tomar, alCerrar }: Props) {
         maxLength={90}
         {...f.texto('descripcion')}
       />
-      <TextInput label="Número de cuadro" maxLength={40} {...f.texto('cuadro')} />
+      <TextInput label="Número de cuadro" data-ofrece maxLength={40} {...f.texto('cuadro')} />
     </Dialogo>
   );
 }

@@ -33,6 +33,7 @@ import { contiene } from '../../nucleo/comparar.ts';
 import { campos, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
+import { devueltoDe } from '../../ventas/renglones.ts';
 import { leerConfigBicis } from './config.ts';
 
 /** One record for each bike sold: to find it by its frame number, and to call it in for its free service. */
@@ -105,7 +106,7 @@ export async function listarBicis(
 ): Promise<BiciVendida[]> {
   const buscado = normalizarBusqueda(normalizarEspacios(q));
   const condiciones = [
-    sql`b.activo = 1`,
+    SIGUE_VENDIDA,
     ...(clienteId ? [sql`b.cliente_id = ${clienteId}`] : []),
     ...(filtro === 'sin_cuadro' ? [SIN_CUADRO] : []),
     ...(filtro === 'avisar' ? [porAvisar(db)] : []),
@@ -131,7 +132,7 @@ export function obtenerBici(db: Base, id: number): BiciVendida {
 
 export function resumenBicis(db: Base): { servicePorAvisar: number; sinCuadro: number } {
   const contar = (cuales: Sql) =>
-    dato<number>(db, sql`SELECT COUNT(*) FROM bicis_vendidas b WHERE b.activo = 1 AND ${cuales}`) ?? 0;
+    dato<number>(db, sql`SELECT COUNT(*) FROM bicis_vendidas b WHERE ${cuales} AND ${SIGUE_VENDIDA}`) ?? 0;
   return { servicePorAvisar: contar(porAvisar(db)), sinCuadro: contar(SIN_CUADRO) };
 }
 
@@ -186,6 +187,10 @@ export function estadoService(
   return { estado: hoy >= desde && bici.clienteId !== null ? 'avisar' : 'falta', desde };
 }
 
+/** Of several in one line nobody says which came back, so the last ones did. */
+const SIGUE_VENDIDA = sql`b.activo = 1 AND ${devueltoDe(sql`b.venta_item_id`)} <
+  (SELECT COUNT(*) FROM bicis_vendidas o WHERE o.venta_item_id = b.venta_item_id AND o.activo = 1 AND o.id >= b.id)`;
+
 const SIN_CUADRO = sql`b.con_cuadro = 1 AND COALESCE(b.cuadro, '') = ''`;
 
 /** The bikes in state `avisar`, told by the day on which they were sold. */
@@ -217,7 +222,7 @@ function leerBicis(db: Base, cuales: Sql): BiciVendida[] {
                c.nombre AS cliente, c.telefono, b.producto_id AS productoId, b.articulo, b.con_cuadro AS conCuadro,
                b.cuadro, b.service_avisado AS serviceAvisado, b.service_hecho AS serviceHecho
         FROM bicis_vendidas b JOIN ventas v ON v.id = b.venta_id LEFT JOIN clientes c ON c.id = b.cliente_id
-        WHERE b.activo = 1 AND ${cuales} ORDER BY b.fecha DESC, b.id DESC`,
+        WHERE ${cuales} AND ${SIGUE_VENDIDA} ORDER BY b.fecha DESC, b.id DESC`,
   ).map((bici) => {
     const { estado, desde } = estadoService(bici, config, hoy);
     return { ...bici, conCuadro: bici.conCuadro === 1, serviceDesde: desde, estadoService: estado };
