@@ -1,6 +1,6 @@
 import { Group, Text, Title } from '@mantine/core';
 import { IconPencil, IconTrash } from '@tabler/icons-react';
-import { createContext, type ReactNode, use, useState } from 'react';
+import { createContext, type ReactNode, use, useEffect, useEffectEvent, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Moneda } from '#shared/formato.ts';
 import { comoRechazo } from '@/nucleo/api/cliente.ts';
@@ -25,9 +25,14 @@ interface PropsLeida<T> {
   children(dato: T): ReactNode;
 }
 
-/** A record once it is read, and for as long as it exists: an undo may take it away while it is open. */
+/** A record once it is read, and for as long as it exists: an undo that takes it away closes it. */
 export function Leida<T>({ consulta, titulo, alCerrar, children }: PropsLeida<T>) {
   const noExiste = consulta.error !== null && comoRechazo(consulta.error).estado === 404;
+  const seFue = noExiste && consulta.data !== undefined;
+  const cerrar = useEffectEvent(alCerrar);
+  useEffect(() => {
+    if (seFue) cerrar();
+  }, [seFue]);
   if (consulta.data !== undefined && !noExiste) return children(consulta.data);
   return (
     <Ficha titulo={titulo} alCerrar={alCerrar}>
