@@ -29,14 +29,17 @@ export function soltar(antes: Borrador, despues: Borrador): Soltado {
   if (seVacio(antes, despues) && !estaPaga(despues)) {
     // With nothing but its lines, it was as good as new without them.
     const venta = soloTeniaRenglones(despues) ? despues : borradorNuevo();
-    const descuento = despues.rebaja ? ['Descuento'] : [];
-    return { venta, sueltos: [...descuento, ...despues.anticipos.map((a) => a.nombre)] };
+    return { venta, sueltos: loQueSeNota(despues) };
   }
   const roto = lazosDe(despues).find((lazo) => lazo.tieneLoSuyo(antes) && !lazo.tieneLoSuyo(despues));
   if (!roto) return { venta: despues, sueltos: [] };
   const { venta, sueltos } = soltar(antes, { ...despues, ...roto.sin(despues) });
   return { venta, sueltos: roto.nombre === undefined ? sueltos : [roto.nombre, ...sueltos] };
 }
+
+/** What the cashier would look for. */
+const loQueSeNota = ({ cliente, nombre = cliente?.nombre, rebaja, anticipos }: Borrador) =>
+  [nombre, rebaja && 'Descuento', ...anticipos.map((a) => a.nombre)].filter((que) => que !== undefined);
 
 export const seVacio = (antes: Borrador, despues: Borrador) =>
   antes.renglones.length > 0 && despues.renglones.length === 0;
