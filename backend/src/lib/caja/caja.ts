@@ -182,6 +182,24 @@ export interface MovimientoCaja {
 
 /** `datos` is {tipo, importeCentavos, motivo, moneda}: cash that goes into the drawer or out of it. */
 export function movimientoCaja(db: Base, datos: Campos, autorId: number): MovimientoCaja {
+  return transaccion(db, () => {
+    const movimiento = moverEfectivo(db, datos, autorId);
+    const { id, tipo, importeCentavos, motivo, moneda = 'ARS' } = movimiento;
+    const plata = formatearMoneda(importeCentavos, moneda);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'caja_movimiento',
+      entidadId: id,
+      descripcion: `${VERBO_MOVIMIENTO[tipo]} ${plata} de la caja${motivo ? ` (${motivo})` : ''}`,
+      antes: { movimientoId: id },
+    });
+    return movimiento;
+  });
+}
+
+/** The same, for what has its own line in the activity: undone, it takes its cash along. */
+export function moverEfectivo(db: Base, datos: Campos, autorId: number): MovimientoCaja {
   const { tipo } = datos;
   if (!esTipoMovimiento(tipo)) throw new ErrorUsuario('Elegí si entra o sale plata.');
   const centavos = importe(datos.importeCentavos, 'el importe', 1);
@@ -192,28 +210,15 @@ export function movimientoCaja(db: Base, datos: Campos, autorId: number): Movimi
       'Por ejemplo: "Pago al proveedor de bebidas" o "Retiro del dueño".',
     );
   }
-  const moneda = datos.moneda === 'USD' ? 'USD' : 'ARS';
-  const plata = formatearMoneda(centavos, moneda);
-
-  return transaccion(db, () => {
-    const { id } = ejecutar(
-      db,
-      sql`INSERT INTO caja_movimientos (caja_id, fecha, tipo, importe_centavos, motivo, usuario_id, moneda)
-          VALUES (${cajaParaVender(db, autorId)}, ${new Date().toISOString()}, ${tipo}, ${centavos}, ${motivo},
-                  ${autorId}, ${moneda})`,
-    );
-    registrar(db, {
-      usuarioId: autorId,
-      accion: 'crear',
-      entidad: 'caja_movimiento',
-      entidadId: id,
-      descripcion: `${VERBO_MOVIMIENTO[tipo]} ${plata} de la caja${motivo ? ` (${motivo})` : ''}`,
-      antes: { movimientoId: id },
-    });
-    const [movimiento] = leerMovimientos(db, sql`m.id = ${id}`);
-    if (!movimiento) throw new Error(`El movimiento de caja ${id} no se guardó`);
-    return movimiento;
-  });
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO caja_movimientos (caja_id, fecha, tipo, importe_centavos, motivo, usuario_id, moneda)
+        VALUES (${cajaParaVender(db, autorId)}, ${new Date().toISOString()}, ${tipo}, ${centavos}, ${motivo},
+                ${autorId}, ${datos.moneda === 'USD' ? 'USD' : 'ARS'})`,
+  );
+  const [movimiento] = leerMovimientos(db, sql`m.id = ${id}`);
+  if (!movimiento) throw new Error(`El movimiento de caja ${id} no se guardó`);
+  return movimiento;
 }
 
 /** Newest first, without those that were undone. */

@@ -1,7 +1,7 @@
 import { convertirSiSePuede, formatearMoneda, type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, filas, insertar, sql, transaccion } from '../../../db/sql.ts';
-import { movimientoCaja, quitarMovimiento } from '../../caja/caja.ts';
+import { moverEfectivo, quitarMovimiento } from '../../caja/caja.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
@@ -72,7 +72,7 @@ export function agregarGasto(db: Base, unidadId: number, datos: Campos, autorId:
       moneda: moneda(datos.moneda),
     };
     const movimientoId = datos.deCaja
-      ? movimientoCaja(db, { ...plata, tipo: 'gasto', motivo: `${detalle} (${unidad})` }, autorId).id
+      ? moverEfectivo(db, { ...plata, tipo: 'gasto', motivo: `${detalle} (${unidad})` }, autorId).id
       : null;
 
     const id = insertar(db, 'unidad_gastos', {
