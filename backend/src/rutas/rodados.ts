@@ -11,7 +11,12 @@ import {
   guardarDiasAviso,
   guardarTextosRodados,
 } from '../lib/rodados/config.ts';
-import { guardarContrato, liquidacion, pagarLiquidacion } from '../lib/rodados/consignaciones.ts';
+import {
+  devolverLiquidacion,
+  guardarContrato,
+  liquidacion,
+  pagarLiquidacion,
+} from '../lib/rodados/consignaciones.ts';
 import { verCostos } from '../lib/rodados/costos.ts';
 import {
   guardarInteresado,
@@ -94,6 +99,9 @@ export function rutasUnidades(db: Base): Router {
   r.put('/:id/consignacion', cambiar, acuerda, (p) => guardarContrato(db, id(p), datos(p), autor(p)), unidad);
   r.get('/:id/liquidacion', verUnidades, veLiquidacion, (p) => liquidacion(db, id(p)));
   r.post('/:id/liquidacion', pagar, liquida, (p) => pagarLiquidacion(db, id(p), datos(p), autor(p)));
+  r.post('/:id/liquidacion/devolver', pagar, liquida, (p) =>
+    devolverLiquidacion(db, id(p), datos(p), autor(p)),
+  );
   r.get('/:id/interesados', verUnidades, (p) =>
     funcionesActivas(db).has('interesados') ? interesadosParaUnidad(db, id(p)) : [],
   );

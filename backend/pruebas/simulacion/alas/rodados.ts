@@ -3,7 +3,11 @@ import { sql, transaccion } from '#servidor/db/sql.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { guardarCotizacion } from '#servidor/lib/rodados/config.ts';
-import { guardarContrato, pagarLiquidacion } from '#servidor/lib/rodados/consignaciones.ts';
+import {
+  devolverLiquidacion,
+  guardarContrato,
+  pagarLiquidacion,
+} from '#servidor/lib/rodados/consignaciones.ts';
 import { marcarAvisos } from '#servidor/lib/rodados/financiacion/cobranza.ts';
 import { cancelarPlan, cobrarCuotas } from '#servidor/lib/rodados/financiacion/cobrar.ts';
 import { filaPlan } from '#servidor/lib/rodados/financiacion/ficha.ts';
@@ -208,6 +212,7 @@ export const RODADOS: Ala = {
         const datos = {
           motivo: 'Desistió',
           pagos: t.uno(['devolver', 'no']),
+          credito: t.uno(['devolver', 'no']),
           cuotas: t.uno(['devolver', 'no']),
           tomas: t.uno(['devolver', 'no']),
           liquidacion: t.uno(['devolver', 'no']),
@@ -259,6 +264,10 @@ export const RODADOS: Ala = {
     conVuelta('pagarle al dueño de una unidad', 1, (t) => {
       const id = unidad(t, sql`consig_comision_tipo IS NOT NULL AND estado IN ('vendida', 'entregada')`);
       pagarLiquidacion(t.db, id, { medio: t.uno(['efectivo', 'transferencia']), aunqueFalte: true }, AUTOR);
+    }),
+    conVuelta('cobrarle al dueño lo que se le pagó', 1, (t) => {
+      const id = unidad(t, sql`id IN (SELECT unidad_id FROM consignacion_liquidaciones WHERE activo = 1)`);
+      devolverLiquidacion(t.db, id, { medio: t.uno(['efectivo', 'transferencia']) }, AUTOR);
     }),
     {
       nombre: 'hacer el papeleo de la agencia',
@@ -367,8 +376,12 @@ export const RODADOS: Ala = {
       SELECT p.id, p.estado FROM planes_financiacion p JOIN plan_cuotas q ON q.plan_id = p.id
       WHERE p.estado <> 'anulado' GROUP BY p.id
       HAVING (p.estado IN ('terminado', 'cancelado')) <> (SUM(importe_centavos - pagado_centavos - quita_centavos) = 0)`,
-    'cada venta de una unidad se liquida una sola vez': sql`
-      SELECT operacion_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY operacion_id HAVING COUNT(*) > 1`,
+    'cada venta de una unidad se liquida una sola vez por cada precio que tuvo': sql`
+      SELECT operacion_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY operacion_id
+      HAVING COUNT(*) > COUNT(DISTINCT precio_centavos)`,
+    'nadie se lleva su unidad con lo que cobró por ella': sql`
+      SELECT u.id FROM unidades u JOIN consignacion_liquidaciones l ON l.unidad_id = u.id AND l.activo = 1
+      WHERE u.estado = 'devuelta' AND u.origen = 'consignacion' AND l.neto_centavos > 0`,
     'lo que cobró el dueño de una unidad es lo que le tocaba de la mejor de sus ventas': sql`
       SELECT unidad_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY unidad_id
       HAVING COUNT(DISTINCT moneda) = 1

@@ -153,3 +153,65 @@ test('undoing a settlement puts back no cost of another currency', async () => {
   expect(bien(await deshacer(pagada)).descripcion).toContain('revisá su costo');
   expect(await leer('/unidades/1')).toMatchObject({ moneda: 'USD', costoCentavos: 76 });
 });
+
+test('a unit goes back to its owner once they returned what they were paid for it', async () => {
+  const { dueno, unidad, operacion, firmar, leer, cerrarCaja, anotado, deshacer } = await agenciaDePrueba();
+  await unidad(CONSIGNADA);
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 10 });
+  const vender = async () => firmar(await operacion({ unidadId: 1, sena: { importeCentavos: 100_000 } }));
+  await vender();
+  const pagada = await dueno.post(LIQUIDACION);
+  expect(
+    (await leer('/actividad')).filter((a: { sePuedeDeshacer: boolean }) => a.sePuedeDeshacer)[0],
+  ).toMatchObject({
+    entidad: 'consignacion_liquidacion',
+  });
+  await cerrarCaja();
+  expect((await deshacer(pagada)).cuerpo.error.comoSeguir).toContain('"Consignación"');
+  await dueno.post('/operaciones/1/anular', { motivo: 'No', pagos: 'devolver' });
+
+  const llevarsela = () => dueno.post('/unidades/1/estado', { estado: 'devuelta' });
+  expect(rechazo(await llevarsela())).toBe('400 RAÚL DÍAZ ya cobró $ 900,00 por esa unidad.');
+  const devolver = () => dueno.post(`${LIQUIDACION}/devolver`, { medio: 'efectivo' });
+  const devuelta = await devolver();
+  expect(anotado()).toBe('RAÚL DÍAZ devolvió $ 900,00 que había cobrado por FIAT UNO (a la caja)');
+  expect((await leer('/caja')).movimientos).toMatchObject([{ tipo: 'ingreso', importeCentavos: 90_000 }]);
+  expect(rechazo(await devolver())).toBe('400 El dueño no cobró nada por esa unidad.');
+  await deshacer(devuelta);
+  expect((await leer('/caja')).movimientos).toEqual([]);
+  expect(rechazo(await llevarsela())).toContain('ya cobró $ 900,00');
+
+  bien(await devolver());
+  expect((await leer('/unidades/1')).costoCentavos).toBe(11);
+  await vender();
+  expect(await leer(LIQUIDACION)).toMatchObject({ yaCobradoCentavos: 0, netoCentavos: 90_000 });
+});
+
+test('a price that goes up after the owner was paid leaves them the rest', async () => {
+  const { dueno, unidad, operacion, firmar, leer } = await agenciaDePrueba();
+  await unidad(CONSIGNADA);
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 10 });
+  await firmar(await operacion({ unidadId: 1, sena: { importeCentavos: 100_000 } }));
+  await dueno.post(LIQUIDACION);
+  const corregir = async (precioCentavos: number) => {
+    bien(await dueno.put('/operaciones/1/condiciones', { precioCentavos }));
+    return leer(LIQUIDACION);
+  };
+  const conResto = { yaCobradoCentavos: 90_000, netoCentavos: 18_000, pagada: null };
+  expect(await corregir(120_000)).toMatchObject(conResto);
+  expect(await leer('/unidades?estado=liquidar')).toHaveLength(1);
+  expect(await corregir(100_000)).toMatchObject({ netoCentavos: 90_000, pagada: {} });
+  expect(await corregir(120_000)).toMatchObject(conResto);
+  expect(bien(await dueno.post(LIQUIDACION, { aunqueFalte: true }))).toMatchObject({
+    netoCentavos: 18_000,
+    pagada: {},
+  });
+  expect((await leer('/unidades/1')).costoCentavos).toBe(108_000);
+  await dueno.post('/operaciones/1/anular', { motivo: 'No', liquidacion: 'devolver' });
+  expect((await leer('/caja')).movimientos).toMatchObject([
+    { tipo: 'ingreso', importeCentavos: 90_000 },
+    { tipo: 'ingreso', importeCentavos: 18_000 },
+    { tipo: 'retiro' },
+    { tipo: 'retiro' },
+  ]);
+});

@@ -2,22 +2,31 @@ import { type Contrato, comisionConsignacion } from '#shared/agencia.ts';
 import { redondear } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO_RODADOS } from '#shared/limites.ts';
 import { convertirSiSePuede, formatearMoneda, type Moneda, nombreUnidad } from '#shared/rodados.ts';
-import { sumarPor } from '#shared/tablas.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { actualizar, dato, fila, filas, insertar, sql, transaccion } from '../../db/sql.ts';
-import { movimientoCaja } from '../caja/caja.ts';
+import { moverEfectivo } from '../caja/caja.ts';
 import { devolverALaCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, idDe, leerDecimal, leerEntero, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  idDe,
+  idsDe,
+  leerDecimal,
+  leerEntero,
+  numeroDe,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { convertirAlDia, cotizacionDolar } from './config.ts';
-import { DEVOLVIO_EL_DUENO } from './costos.ts';
+import { DEVOLVIO_EL_DUENO, deshaceConCostos } from './costos.ts';
 import { ahora, fechaAr, fechaONada } from './entrada.ts';
 import { leerOperaciones, type Operacion, obtenerOperacion } from './operaciones/ficha.ts';
 import { SU_OPERACION } from './unidades/ficha.ts';
 import { contratoDe, type FilaUnidad, filaUnidad, unidadActiva } from './unidades/fila.ts';
 import { listarGastos } from './unidades/gastos.ts';
-import { SIN_LIQUIDAR } from './unidades/lista.ts';
+import { PRECIO_SUBIDO, SIN_LIQUIDAR } from './unidades/lista.ts';
 
 /** Units that their owners leave to be sold: the agreement with each, and what the owner is paid afterwards. */
 
@@ -34,7 +43,10 @@ export interface Liquidacion {
   gastosCentavos: number;
   /** Today's, also once it is paid. */
   gastos: { detalle: string; importeCentavos: number }[];
-  /** What the owner kept of an earlier sale that was annulled. It comes off this one's. */
+  /**
+   * What the owner kept of an earlier sale that was annulled, or got before this one's price went up. It comes off
+   * what is due now.
+   */
   yaCobradoCentavos: number;
   netoCentavos: number;
   faltaCobrarCentavos: number;
@@ -88,7 +100,7 @@ export function liquidacion(db: Base, id: number): Liquidacion {
   const operacionId =
     dato<number>(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`) ??
     pagadas[0]?.operacion_id;
-  const pagada = pagadas.find((p) => p.operacion_id === operacionId);
+  const pagada = pagadas.find((p) => p.operacion_id === operacionId && !p.precio_subido);
   const operacion = operacionId ? obtenerOperacion(db, operacionId) : null;
   return {
     unidadId: id,
@@ -129,7 +141,7 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
       gastos_centavos: cuenta.gastosCentavos,
       neto_centavos: netoCentavos,
       medio: deCaja ? 'efectivo' : 'transferencia',
-      caja_movimiento_id: deCaja && netoCentavos > 0 ? movimientoCaja(db, retiro, autorId).id : null,
+      caja_movimiento_id: deCaja && netoCentavos > 0 ? moverEfectivo(db, retiro, autorId).id : null,
       costo_anterior_centavos: consignada.costo_centavos,
       notas: textoOpcional(datos.notas, 200),
       usuario_id: autorId,
@@ -161,16 +173,72 @@ export function resolverLiquidacion(
   devolver: boolean,
   autorId: number,
 ): string | null {
-  const pagada = filasPagadas(db, unidadId).find((p) => p.operacion_id === id);
-  if (!pagada) return null;
+  const pagadas = filasPagadas(db, unidadId).filter((p) => p.operacion_id === id);
+  if (pagadas.length === 0) return null;
   if (!devolver) return 'lo que cobró el dueño queda a cuenta de la próxima venta';
-  const { neto_centavos: importeCentavos, moneda, caja_movimiento_id: retiroId } = pagada;
-  if (retiroId !== null) {
-    const motivo = `${DEVOLVIO_EL_DUENO}${unidad} (operación N.º ${numero})`;
-    movimientoCaja(db, { tipo: 'ingreso', importeCentavos, moneda, motivo }, autorId);
+  const motivo = `${DEVOLVIO_EL_DUENO}${unidad} (operación N.º ${numero})`;
+  for (const pagada of pagadas) {
+    if (pagada.caja_movimiento_id !== null) entraEnCaja(db, pagada, motivo, autorId);
+    quitarLiquidacion(db, pagada);
   }
-  quitarLiquidacion(db, pagada);
-  return `el dueño devolvió ${formatearMoneda(importeCentavos, moneda)}`;
+  return `el dueño devolvió ${sumaDe(pagadas)}`;
+}
+
+/**
+ * All that the owner was paid for it, also for sales that were annulled, comes back: today's till gets it, or the bank.
+ * `datos` is {medio}.
+ */
+export function devolverLiquidacion(db: Base, id: number, datos: Campos, autorId: number): Liquidacion {
+  return transaccion(db, () => {
+    const consignada = unidadConsignada(db, id);
+    const pagadas = filasPagadas(db, id);
+    if (pagadas.length === 0) throw new ErrorUsuario('El dueño no cobró nada por esa unidad.');
+    const unidad = nombreUnidad(consignada);
+    const deCaja = datos.medio !== 'transferencia';
+    const movimientos = deCaja
+      ? pagadas.flatMap((p) => entraEnCaja(db, p, `${DEVOLVIO_EL_DUENO}${unidad}`, autorId))
+      : [];
+    for (const pagada of pagadas) quitarLiquidacion(db, pagada);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'consignacion_devuelta',
+      entidadId: id,
+      descripcion:
+        `${consignada.origen_nombre ?? 'El dueño'} devolvió ${sumaDe(pagadas)} que había cobrado por ${unidad} ` +
+        `(${deCaja ? 'a la caja' : 'por transferencia'})`,
+      antes: { liquidaciones: pagadas.map((p) => p.id), movimientos, costo: consignada.costo_centavos },
+    });
+    return liquidacion(db, id);
+  });
+}
+
+/** Whoever takes the unit back hasn't sold it. */
+export function controlarQueNoCobro(db: Base, unidad: FilaUnidad, autorId: number): void {
+  const pagadas = filasPagadas(db, unidad.id).filter((p) => p.neto_centavos > 0);
+  if (pagadas.length === 0) return;
+  const cuanto = deshaceConCostos(db, autorId) ? ` ${sumaDe(pagadas)}` : '';
+  throw new ErrorUsuario(
+    `${unidad.origen_nombre ?? 'El dueño'} ya cobró${cuanto} por esa unidad.`,
+    'Antes de llevársela tiene que devolver la plata: se anota en "Consignación".',
+  );
+}
+
+function entraEnCaja(db: Base, pagada: FilaPagada, motivo: string, autorId: number): number[] {
+  const { neto_centavos: importeCentavos, moneda } = pagada;
+  if (importeCentavos === 0) return [];
+  return [moverEfectivo(db, { tipo: 'ingreso', importeCentavos, moneda, motivo }, autorId).id];
+}
+
+/** "$ 900,00", or "$ 900,00 y US$ 20,00". */
+function sumaDe(pagadas: readonly FilaPagada[]): string {
+  const porMoneda = agruparPor(pagadas, (p) => p.moneda);
+  return Array.from(porMoneda, ([moneda, suyas]) =>
+    formatearMoneda(
+      sumarPor(suyas, (p) => p.neto_centavos),
+      moneda,
+    ),
+  ).join(' y ');
 }
 
 export function liquidacionesPendientes(db: Base): number {
@@ -250,13 +318,14 @@ interface FilaPagada {
   costo_anterior_centavos: number | null;
   activo: 0 | 1;
   usuario: string;
+  precio_subido: 0 | 1;
 }
 
-/** One for each sale, newest first. */
+/** Newest first: one for each sale, and another each time its price went up. */
 function filasPagadas(db: Base, unidadId: number): FilaPagada[] {
   return filas<FilaPagada>(
     db,
-    sql`SELECT l.*, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
+    sql`SELECT l.*, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, ${PRECIO_SUBIDO} AS precio_subido
         FROM consignacion_liquidaciones l LEFT JOIN usuarios u ON u.id = l.usuario_id
         WHERE l.unidad_id = ${unidadId} AND l.activo = 1 ORDER BY l.id DESC`,
   );
@@ -321,8 +390,22 @@ export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
   if (filasPagadas(db, pagada.unidad_id)[0]?.id !== pagada.id) {
     throw new ErrorUsuario('Después se le pagó al dueño otra venta.', 'Deshacé primero ese pago.');
   }
-  devolverALaCaja(db, pagada.caja_movimiento_id, 'Si hace falta, anotá un ingreso en la caja.');
+  devolverALaCaja(db, pagada.caja_movimiento_id, 'Si el dueño la devolvió, anotalo en "Consignación".');
   return quitarLiquidacion(db, pagada);
+};
+
+export const deshacerLiquidacionDevuelta: Deshacedor = (db, { entidadId, antes }) => {
+  const { liquidaciones, movimientos, costo } = campos(antes);
+  const unidad = unidadActiva(db, idDe(entidadId));
+  if (unidad.estado === 'devuelta') throw new ErrorUsuario('Esa unidad ya se la llevó su dueño.');
+  if (filasPagadas(db, unidad.id).length > 0) {
+    throw new ErrorUsuario('Después se le volvió a pagar al dueño.', 'Deshacé primero ese pago.');
+  }
+  for (const id of idsDe(movimientos)) {
+    devolverALaCaja(db, id, 'Si se lo volviste a dar, pagale de nuevo en "Consignación".');
+  }
+  for (const id of idsDe(liquidaciones)) actualizar(db, 'consignacion_liquidaciones', id, { activo: 1 });
+  actualizar(db, 'unidades', unidad.id, { costo_centavos: numeroDe(costo) });
 };
 
 /** As if it had never been paid. Says what is left to look at. */

@@ -26,7 +26,7 @@ const SU_EFECTIVO = sql`
 
 /** Whether the row `a` of the log tells what a unit cost: an expense, an agreement, a settlement, or their cash. */
 export const CAMBIO_DE_COSTOS = sql`
-  a.entidad IN ('unidad_gasto', 'unidad_gasto_quitado', 'consignacion_contrato', 'consignacion_liquidacion')
+  a.entidad IN ('unidad_gasto', 'unidad_gasto_quitado', 'consignacion_contrato', 'consignacion_liquidacion', 'consignacion_devuelta')
   OR a.entidad = 'caja_movimiento'
      AND (a.entidad_id IN (${SU_EFECTIVO}) OR a.descripcion LIKE ${`%${DEVOLVIO_EL_DUENO}%`})`;
 

@@ -2,7 +2,7 @@ import { dato, sql } from '../../db/sql.ts';
 import { registrarPapeles } from '../caja/devueltos.ts';
 import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { ambos, edita } from '../nucleo/derechos.ts';
-import { deshacerContrato, deshacerLiquidacion } from './consignaciones.ts';
+import { deshacerContrato, deshacerLiquidacion, deshacerLiquidacionDevuelta } from './consignaciones.ts';
 import { verCostos } from './costos.ts';
 import { CUOTA_FINANCIADA, deshacerPagoPlan } from './financiacion/cobrar.ts';
 import { deshacerGarantia, deshacerPlan, deshacerPlanAnulado } from './financiacion/planes.ts';
@@ -33,6 +33,7 @@ export function registrarDeshacerRodados(): void {
     operacion_entrega: [edita('operaciones'), 'quedan', deshacerEntrega],
     consignacion_contrato: [ambos(edita('unidades'), verCostos), siNoCambio('El acuerdo'), deshacerContrato],
     consignacion_liquidacion: [ambos(edita('operaciones'), verCostos), 'quedan', deshacerLiquidacion],
+    consignacion_devuelta: [ambos(edita('operaciones'), verCostos), 'quedan', deshacerLiquidacionDevuelta],
     interesado: [edita('interesados'), siNoCambio('El interesado'), deshacerInteresado],
     tramite: [edita('tramites'), siNoCambio('El trámite'), deshacerTramite],
     plan_financiacion: [edita('operaciones'), 'quedan', deshacerPlan],

@@ -1,5 +1,5 @@
 import { Checkbox, Group, TextInput } from '@mantine/core';
-import { IconCash, IconPencil } from '@tabler/icons-react';
+import { IconArrowBackUp, IconCash, IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
@@ -67,7 +67,9 @@ export function Consignacion({ unidad }: { unidad: UnidadCompleta }) {
 
 function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadCompleta }) {
   const { moneda, operacionId, gastos, pagada, faltaCobrarCentavos } = cuenta;
-  const [pagando, setPagando] = useState(false);
+  const [abierto, abrir] = useState<'pagar' | 'devolvio' | null>(null);
+  const cerrar = () => abrir(null);
+  const cobro = cuenta.yaCobradoCentavos + (pagada?.netoCentavos ?? 0);
   const operacion = useConsulta<Operacion>(
     operacionId && puede('operaciones') ? `/operaciones/${operacionId}` : null,
   ).data;
@@ -98,7 +100,7 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
             </Dato>
           ))
         )}
-        <Dato titulo="Ya había cobrado por una venta que se anuló">
+        <Dato titulo="Ya había cobrado">
           {cuenta.yaCobradoCentavos > 0 && resta(cuenta.yaCobradoCentavos)}
         </Dato>
         <Dato fuerte titulo={pagada ? 'Se le pagó' : 'Para el dueño'}>
@@ -120,14 +122,22 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
                 : debe || 'El comprador ya pagó todo.'}
             </Nota>
             {puede('operaciones', 'editar') && unidad.estado !== 'reservada' && (
-              <Boton icono={IconCash} tecla="F8" onClick={() => setPagando(true)}>
+              <Boton icono={IconCash} tecla="F8" onClick={() => abrir('pagar')}>
                 Pagarle al dueño
               </Boton>
             )}
           </Group>
         </>
       )}
-      {pagando && <Pagar cuenta={cuenta} debe={debe} alCerrar={() => setPagando(false)} />}
+      {cobro > 0 && puede('operaciones', 'editar') && (
+        <Group justify="end">
+          <Boton icono={IconArrowBackUp} tecla="F9" onClick={() => abrir('devolvio')}>
+            Devolvió lo que cobró
+          </Boton>
+        </Group>
+      )}
+      {abierto === 'pagar' && <Pagar cuenta={cuenta} debe={debe} alCerrar={cerrar} />}
+      {abierto === 'devolvio' && <Devolvio cuenta={cuenta} cobro={cobro} alCerrar={cerrar} />}
     </>
   );
 }
@@ -166,6 +176,43 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
       />
       <TextInput label="Notas" maxLength={200} {...f.texto('notas')} />
       {debe && <Checkbox label="Pagarle igual al dueño" description={debe} {...f.marca('aunqueFalte')} />}
+    </Dialogo>
+  );
+}
+
+/** Before the unit goes back to its owner, for one. */
+function Devolvio({ cuenta, cobro, alCerrar }: { cuenta: Liquidacion; cobro: number; alCerrar(): void }) {
+  const f = useFormulario<{ medio: 'efectivo' | 'transferencia' }>({ medio: 'efectivo' });
+  const plata = formatearMoneda(cobro, cuenta.moneda);
+  const quien = cuenta.dueno ?? 'El dueño';
+  const devolver = useAccion(
+    (api) => api.post(`/unidades/${cuenta.unidadId}/liquidacion/devolver`, f.datos),
+    {
+      aviso: `${quien} devolvió ${plata}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar() {
+        abrirCajonTras([f.datos.medio]);
+        alCerrar();
+      },
+    },
+  );
+  return (
+    <Dialogo
+      titulo={`${quien} devuelve ${plata}`}
+      subtitulo="Es todo lo que cobró por la unidad."
+      ancho={32}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Anotar', ...devolver }}
+    >
+      <Eleccion
+        titulo="Cómo lo devuelve"
+        opciones={[
+          { valor: 'efectivo', titulo: 'En efectivo, a la caja' },
+          { valor: 'transferencia', titulo: 'Por transferencia' },
+        ]}
+        {...f.campo('medio')}
+      />
     </Dialogo>
   );
 }

@@ -12,6 +12,7 @@ import { actualizar, insertar, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { controlarQueNoCobro } from '../consignaciones.ts';
 import { ahora } from '../entrada.ts';
 import { verificarDominioLibre } from './datos.ts';
 import { type FilaUnidad, filaUnidad, unidadActiva } from './fila.ts';
@@ -48,6 +49,7 @@ export function cambiarEstadoUnidad(db: Base, id: number, datos: Campos, autorId
   transaccion(db, () => {
     const unidad = unidadActiva(db, id);
     const estado = leerDestino(unidad, datos.estado);
+    if (estado === 'devuelta') controlarQueNoCobro(db, unidad, autorId);
     const motivo = textoOpcional(datos.detalle, 200);
     anotarEstado(db, id, estado, motivo, autorId);
     registrar(db, {
@@ -86,5 +88,6 @@ export const deshacerEstado: Deshacedor = (db, { antes }, quien) => {
     throw new ErrorUsuario('Esa unidad ya está en una operación.');
   }
   if (!esClaveDe(NOMBRE_ESTADO_UNIDAD, estado)) throw new Error(`Estado de unidad desconocido: ${estado}`);
+  if (estado === 'devuelta') controlarQueNoCobro(db, unidad, quien);
   anotarEstado(db, unidad.id, estado, 'Deshacer', quien);
 };

@@ -35,11 +35,19 @@ export function exportarUnidades(db: Base, filtro: Campos, conCostos: boolean): 
   return [hojaConMonedas('Unidades', columnas, listarUnidades(db, filtro, conCostos))];
 }
 
+/** Whether the price of its sale went up after the owner was paid for it by `l`. */
+export const PRECIO_SUBIDO = sql`
+  COALESCE((SELECT a.antes ->> 'precio_centavos' FROM auditoria a
+            WHERE a.entidad = 'operacion_condiciones' AND a.entidad_id = l.operacion_id AND a.accion = 'modificar'
+              AND a.id > (SELECT MIN(id) FROM auditoria WHERE entidad = 'consignacion_liquidacion' AND entidad_id = l.id)
+            ORDER BY a.id LIMIT 1) < (SELECT precio_centavos FROM operaciones WHERE id = l.operacion_id AND estado <> 'anulada'), 0)`;
+
 /** Whether `u` is a consigned unit that was sold, and whose owner hasn't been paid for that sale. */
 export const SIN_LIQUIDAR = sql`
   u.origen = 'consignacion' AND u.estado IN ('vendida', 'entregada')
   AND NOT EXISTS (
-    SELECT 1 FROM consignacion_liquidaciones WHERE unidad_id = u.id AND operacion_id = ${SU_OPERACION} AND activo = 1)`;
+    SELECT 1 FROM consignacion_liquidaciones l
+    WHERE l.unidad_id = u.id AND l.operacion_id = ${SU_OPERACION} AND l.activo = 1 AND NOT ${PRECIO_SUBIDO})`;
 
 const POR_ESTADO = {
   stock: sql`u.estado IN (${lista(ESTADOS_EN_STOCK)})`,
