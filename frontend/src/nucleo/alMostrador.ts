@@ -4,8 +4,8 @@ import { celda } from './celda.ts';
 
 /** How other screens hand things to the till. The sale in progress is never dropped to make room for them. */
 
-/** An area's paper, the sale of an exchange, or just the customer. */
-type Origen = OrigenDePapel | 'cambio' | 'cliente';
+/** An area's paper, the sale of an exchange or of a work that is cancelled, or just the customer. */
+type Origen = OrigenDePapel | 'cambio' | 'cancelacion' | 'cliente';
 
 export const direccionVender = (origen: Origen, id: number) => `/vender?${origen}=${id}`;
 

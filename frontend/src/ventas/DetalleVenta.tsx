@@ -3,7 +3,7 @@ import { IconArrowBackUp, IconArrowsExchange, IconReceiptOff } from '@tabler/ico
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDia, formatearDinero, formatearNumero, juntar, redondear } from '#shared/formato.ts';
+import { formatearDia, formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { ajustesDe, pagosDe, tituloVenta, totalDe, valesConSaldo } from '@/caja/venta/cuentas.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useFichaCliente } from '@/clientes/useFichaCliente.ts';
@@ -118,7 +118,7 @@ function QueLlevo({ venta }: { venta: Venta }) {
 
 function Acciones({ venta, alIrse }: { venta: Venta; alIrse(): void }) {
   const [, ir] = useLocation();
-  const quedaAlgo = venta.renglones.some((r) => redondear(r.cantidad - r.sinEntregar) > r.devueltoCantidad);
+  const quedaAlgo = venta.renglones.some((r) => r.cantidad > r.devueltoCantidad);
   const cambiar = () => {
     alIrse();
     ir(direccionVender('cambio', venta.id));

@@ -25,7 +25,7 @@ import {
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { type Campos, idDe } from '#servidor/lib/nucleo/entrada.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
-import { devueltoDe } from '#servidor/lib/ventas/renglones.ts';
+import { canceladoDe, devueltoDe } from '#servidor/lib/ventas/renglones.ts';
 import { MOTIVOS_DEVOLUCION } from '#shared/distribuidora.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { DUENO, vender } from '../../ventas.ts';
@@ -293,7 +293,7 @@ export const DISTRIBUCION: Ala = {
           campo: 'devuelveItemId',
         });
         vender(db, {
-          items: [{ ...renglon, cantidad: uno([1, renglon.cantidad]) }],
+          items: [{ ...renglon, cantidad: uno([1, renglon.cantidad]), sinEntregar: uno([true, false]) }],
           reintegro: { medio: 'efectivo' },
         });
       },
@@ -377,7 +377,7 @@ export const DISTRIBUCION: Ala = {
       SELECT nombre FROM envases WHERE activo = 1 GROUP BY normalizar(nombre) HAVING COUNT(*) > 1`,
     'de una obra se entregó lo que dicen sus remitos, no más de lo vendido ni menos de lo que volvió': sql`
       SELECT o.id, o.cantidad, o.entregada FROM obra_items o
-      WHERE o.entregada NOT BETWEEN ${devueltoDe(sql`o.venta_item_id`)} AND o.cantidad
+      WHERE o.entregada + ${canceladoDe(sql`o.venta_item_id`)} NOT BETWEEN ${devueltoDe(sql`o.venta_item_id`)} AND o.cantidad
          OR o.entregada <> (SELECT ROUND(COALESCE(SUM(i.cantidad), 0), 3) FROM remito_items i
                             JOIN remitos r ON r.id = i.remito_id WHERE i.obra_item_id = o.id AND r.anulado IS NULL)`,
     'un remito anulado deja el stock como estaba': sql`

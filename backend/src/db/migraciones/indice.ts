@@ -67,6 +67,7 @@ import { m065 } from './m065-preventistas.ts';
 import { m066 } from './m066-pagos-con.ts';
 import { m067 } from './m067-momento-del-stock.ts';
 import { m068 } from './m068-precio-acordado.ts';
+import { m069 } from './m069-sin-entregar.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -138,4 +139,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m066,
   m067,
   m068,
+  m069,
 ];

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { AUTOR } from '#pruebas/catalogo.ts';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { vender } from '#pruebas/ventas.ts';
+import { cerrarCaja } from '../caja/caja.ts';
 import { anularVenta } from '../ventas/anular.ts';
 import { obtenerVenta } from '../ventas/ficha.ts';
 import { anularRemito, entregarObra, listarObras, obtenerObra } from './obras.ts';
@@ -76,6 +77,43 @@ test('only what was delivered comes back, and then stays delivered', () => {
   const anulacion = ultimoCambio();
   anularRemito(db, 1, AUTOR);
   expect(rechaza(() => deshacer(anulacion))).toContain('No se puede deshacer: lo que volvió en esta venta');
+});
+
+test('what was paid and never delivered is given back from a later till, and no longer owed to the work', () => {
+  const { db, cerveza, pack, queso, venta, entregar, stock, ultimoCambio, deshacer, rechaza } = obra();
+  const deLaObra = (varianteId: number, lugar: number, cantidad: number, sinEntregar = true) => ({
+    varianteId,
+    cantidad,
+    devuelveItemId: venta.renglones[lugar]?.id,
+    sinEntregar,
+  });
+  const devolver = (...items: object[]) => vender(db, { items, reintegro: { medio: 'efectivo' } });
+  cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
+  entregar([2, 2]);
+  expect(rechaza(() => devolver(deLaObra(queso, 1, 5)))).toBe('De Queso se pueden cambiar hasta 4.');
+
+  const cancelada = devolver(deLaObra(pack, 0, 4), deLaObra(queso, 1, 4), deLaObra(queso, 1, 1, false));
+  const porEntregado = vender(db, { items: [{ varianteId: queso, cantidad: 1 }] }).totalCentavos;
+  expect(cancelada.totalCentavos).toBe(porEntregado - venta.totalCentavos);
+  // Only what had left comes back to the shelf, and one was sold.
+  expect([stock(cerveza), stock(queso)]).toEqual([100, 18]);
+  expect(obtenerObra(db, 1)).toMatchObject({
+    estado: 'entregada',
+    avance: 1,
+    items: [{ cancelada: 4 }, { entregada: 2, cancelada: 4, falta: 0 }],
+  });
+  expect(obtenerVenta(db, venta.id).renglones).toMatchObject([{ sinEntregar: 0 }, { sinEntregar: 0 }]);
+  expect(rechaza(() => entregar([1, 1]))).toBe('De Cerveza x12 quedan por entregar 0.');
+
+  anularVenta(db, cancelada.id, '', AUTOR);
+  const anulacion = ultimoCambio();
+  expect(obtenerObra(db, 1)).toMatchObject({ estado: 'abierta', items: [{ falta: 4 }, { falta: 4 }] });
+  deshacer(anulacion);
+  expect(obtenerObra(db, 1).estado).toBe('entregada');
+  anularVenta(db, cancelada.id, '', AUTOR);
+  const otra = ultimoCambio();
+  entregar([1, 1]);
+  expect(rechaza(() => deshacer(otra))).toContain('lo que se había cancelado de la obra ya se entregó');
 });
 
 test('what comes back restocks what its notes took, whatever the pack holds by now', () => {

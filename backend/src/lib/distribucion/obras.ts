@@ -2,12 +2,12 @@ import { redondear } from '#shared/formato.ts';
 import { type EstadoObra, TOPE_DE_OBRAS } from '#shared/obras.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, cantidadDe, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { devueltoDe } from '../ventas/renglones.ts';
+import { canceladoDe, devueltoDe } from '../ventas/renglones.ts';
 import { multiplicar, type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { Obra as DatosObra, ObraDeVenta, RenglonDeObra } from '../ventas/vecinos.ts';
 import {
@@ -42,6 +42,8 @@ interface ItemDeObra {
   unidad: Unidad;
   cantidad: number;
   entregada: number;
+  /** What was cancelled before it was delivered, and given back. */
+  cancelada: number;
   falta: number;
 }
 
@@ -72,20 +74,24 @@ export function obtenerObra(db: Base, id: number): Obra {
   if (!obra) throw noEncontrado('esa obra');
   const items = filas<Omit<ItemDeObra, 'falta'>>(
     db,
-    sql`SELECT id, variante_id AS varianteId, nombre, unidad, cantidad, entregada
-        FROM obra_items WHERE obra_id = ${id} ORDER BY id`,
+    sql`SELECT id, variante_id AS varianteId, nombre, unidad, cantidad, entregada, ${CANCELADA} AS cancelada
+        FROM obra_items o WHERE obra_id = ${id} ORDER BY id`,
   ).map((i) => ({
     ...i,
     unidad: unidadDe(i.unidad),
-    falta: Math.max(0, redondear(i.cantidad - i.entregada)),
+    falta: Math.max(0, redondear(i.cantidad - i.entregada - i.cancelada)),
   }));
   return { ...obra, items, remitos: listarRemitos(db, sql`r.obra_id = ${id}`) };
 }
 
+/** Of a work's line `o`. */
+const CANCELADA = canceladoDe(sql`o.venta_item_id`);
+
 const RESUMEN = sql`
   o.id, o.nombre, o.estado, o.creado AS fecha, v.cliente, v.id AS ventaId, v.numero AS ventaNumero,
   v.total_centavos + v.recargo_centavos AS totalCentavos,
-  (SELECT COALESCE(SUM(MIN(entregada, cantidad)) / SUM(cantidad), 0) FROM obra_items WHERE obra_id = o.id) AS avance,
+  (SELECT COALESCE(SUM(MIN(entregada, cantidad)) / SUM(cantidad - cancelada), 0)
+   FROM (SELECT o.*, ${CANCELADA} AS cancelada FROM obra_items o) WHERE obra_id = o.id) AS avance,
   (SELECT MAX(fecha) FROM remitos WHERE obra_id = o.id AND anulado IS NULL) AS ultimaEntrega`;
 
 // --- Deliveries ----------------------------------------------------------------------------------
@@ -99,7 +105,10 @@ export function entregarObra(
 ): { remito: Remito; obra: Obra } {
   return transaccion(db, () => {
     const obra = obtenerObra(db, id);
-    if (obra.estado === 'anulada') throw new ErrorUsuario('La venta de esta obra está anulada.');
+    if (obra.estado === 'anulada') {
+      const seCancelo = obra.items.some((i) => i.cancelada > 0);
+      throw new ErrorUsuario(seCancelo ? 'Esta obra se canceló.' : 'La venta de esta obra está anulada.');
+    }
     const entrega = leerEntrega(obra, datos.items);
     const remito = anotarRemito(db, { ...obra, obraId: id }, datos, usuarioId);
     const causa: Causa = {
@@ -166,7 +175,7 @@ function devolverRemito(db: Base, id: number, usuarioId: number): Remito {
   const renglones = filas<{ itemId: number; cantidad: number; movimientos: string; enLaObra: number }>(
     db,
     sql`SELECT o.id AS itemId, r.cantidad, r.movimientos,
-               ROUND(o.entregada - ${devueltoDe(sql`o.venta_item_id`)}, 3) AS enLaObra
+               ROUND(o.entregada + ${CANCELADA} - ${devueltoDe(sql`o.venta_item_id`)}, 3) AS enLaObra
         FROM remito_items r JOIN obra_items o ON o.id = r.obra_item_id WHERE r.remito_id = ${id} ORDER BY r.id`,
   );
   const motivo = `Anulación del remito N.º ${remito.numero}`;
@@ -190,11 +199,17 @@ function sumarEntregado(db: Base, itemId: number, cantidad: number): void {
   );
 }
 
+/** A work ends with what is delivered, and with what is cancelled. */
 function actualizarEstado(db: Base, id: number): void {
-  const faltaAlgo = sql`EXISTS (SELECT 1 FROM obra_items WHERE obra_id = ${id} AND entregada < cantidad - 0.0005)`;
+  const algun = (cual: Sql) => sql`EXISTS (SELECT 1 FROM obra_items o WHERE obra_id = ${id} AND ${cual})`;
   ejecutar(
     db,
-    sql`UPDATE obras SET estado = IIF(${faltaAlgo}, 'abierta', 'entregada') WHERE id = ${id} AND estado <> 'anulada'`,
+    sql`UPDATE obras SET estado = CASE
+          WHEN (SELECT estado FROM ventas WHERE id = venta_id) = 'anulada' THEN 'anulada'
+          WHEN ${algun(sql`entregada + ${CANCELADA} < cantidad - 0.0005`)} THEN 'abierta'
+          WHEN ${algun(sql`entregada > 0`)} THEN 'entregada'
+          ELSE 'anulada' END
+        WHERE id = ${id}`,
   );
 }
 
@@ -234,7 +249,7 @@ export function crearObra(
   return id;
 }
 
-export function alAnularVentaObra(db: Base, ventaId: number): void {
+export function controlarSinEntregas(db: Base, ventaId: number): void {
   if (
     dato(
       db,
@@ -246,11 +261,22 @@ export function alAnularVentaObra(db: Base, ventaId: number): void {
       'Primero anulá sus remitos en Obras; después se puede anular la venta.',
     );
   }
-  ejecutar(db, sql`UPDATE obras SET estado = 'anulada' WHERE venta_id = ${ventaId}`);
 }
 
-export function alReaplicarVentaObra(db: Base, ventaId: number): void {
-  ejecutar(db, sql`UPDATE obras SET estado = 'abierta' WHERE venta_id = ${ventaId} AND estado = 'anulada'`);
+export function actualizarObras(db: Base, ventaId: number): void {
+  const obras = columna<number>(
+    db,
+    sql`SELECT id FROM obras WHERE venta_id = ${ventaId}
+        UNION
+        SELECT o.obra_id FROM venta_items d JOIN obra_items o ON o.venta_item_id = d.devuelve_item_id
+        WHERE d.venta_id = ${ventaId} AND d.sin_entregar = 1`,
+  );
+  const deMas = sql`SELECT 1 FROM obra_items o
+    WHERE obra_id IN ${conjunto(obras)} AND entregada + ${CANCELADA} > cantidad + 0.0005`;
+  if (dato(db, deMas) !== undefined) {
+    throw new ErrorUsuario('No se puede deshacer: lo que se había cancelado de la obra ya se entregó.');
+  }
+  for (const id of obras) actualizarEstado(db, id);
 }
 
 /** What the notes took for the next so many of a sold line to come back, the oldest note first. */
@@ -263,7 +289,7 @@ export function salidasEntregadas(db: Base, ventaItemId: number, cuantas: number
         WHERE i.id = ${ventaItemId} AND r.anulado IS NULL ORDER BY r.id`,
   );
   if (entregas.length === 0) return undefined;
-  let desde = dato<number>(db, sql`SELECT ${devueltoDe(ventaItemId)}`) ?? 0;
+  let desde = dato<number>(db, sql`SELECT ${devueltoDe(ventaItemId)} - ${canceladoDe(ventaItemId)}`) ?? 0;
   return entregas.flatMap(({ cantidad, movimientos }) => {
     const suyas = Math.min(desde + cuantas, cantidad) - Math.max(desde, 0);
     desde -= cantidad;

@@ -3,8 +3,8 @@ import type { Vecinos } from '../ventas/vecinos.ts';
 import { anotarCheque, quitarChequeDeCobro, validarCheque } from './cheques.ts';
 import { envasesAlAnular, envasesDeVenta } from './envases.ts';
 import {
-  alAnularVentaObra,
-  alReaplicarVentaObra,
+  actualizarObras,
+  controlarSinEntregas,
   crearObra,
   obrasDeVentas,
   salidasEntregadas,
@@ -18,8 +18,8 @@ import { controlarPagoDelReparto, controlarVentaDelReparto } from './reparto/ren
 export const OBRAS: Vecinos['obras'] = {
   validarObra,
   crearObra,
-  alAnularVentaObra,
-  alReaplicarVentaObra,
+  controlarSinEntregas,
+  actualizarObras,
   salidasEntregadas,
   obrasDeVentas,
 };

@@ -22,7 +22,7 @@ export function anotarRenglones(
     const { variante, cantidad, nombre, senaItem, pruebaItemId } = renglon;
     const yaSalio = senaItem !== undefined || pruebaItemId !== undefined;
     const saleDespues = porPartes && cantidad > 0 && !yaSalio;
-    const salidas = yaSalio || saleDespues ? [] : salidasDelRenglon(v, renglon);
+    const salidas = yaSalio || saleDespues || renglon.sinEntregar ? [] : salidasDelRenglon(v, renglon);
     const itemId = anotarRenglon(v, venta, renglon, salidas);
     if (pruebaItemId !== undefined) {
       venderItemDePrueba(v.db, pruebaItemId, variante.id, cantidad, venta.fecha);
@@ -64,12 +64,13 @@ function anotarRenglon(
     sql`INSERT INTO venta_items
           (venta_id, variante_id, producto_id, nombre, unidad, cantidad, precio_unitario_centavos,
            descuento_centavos, total_centavos, costo_unitario_centavos, iva, stock_variante_id, stock_cantidad,
-           prueba_item_id, sena_item_id, devuelve_item_id, perdida, descuento_pago_centavos)
+           prueba_item_id, sena_item_id, devuelve_item_id, sin_entregar, perdida,
+           descuento_pago_centavos)
         VALUES
           (${venta.id}, ${variante.id}, ${variante.productoId}, ${renglon.nombre}, ${variante.unidad}, ${cantidad},
            ${renglon.precio}, ${renglon.descuento}, ${renglon.total}, ${variante.costo}, ${variante.iva},
            ${propia?.varianteId ?? null}, ${propia?.cantidad ?? 0}, ${renglon.pruebaItemId ?? null},
-           ${renglon.senaItem?.id ?? null}, ${renglon.vendido?.itemId ?? null}, ${perdida},
+           ${renglon.senaItem?.id ?? null}, ${renglon.vendido?.itemId ?? null}, ${renglon.sinEntregar ? 1 : 0}, ${perdida},
            ${renglon.descuentoPago ?? 0})`,
   );
   const enKit = variante.esKit ? ` (en ${variante.producto})` : '';

@@ -27,7 +27,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
     controlarAnulacion(db, venta);
     const razon = textoOpcional(motivo, 120);
 
-    vecinos.obras.alAnularVentaObra(db, ventaId);
+    vecinos.obras.controlarSinEntregas(db, ventaId);
     devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
     const pedido = vecinos.pedidos.reabrirPedidoDeVenta(db, ventaId);
@@ -39,6 +39,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
                             anulada_usuario = ${usuarioId}, anulada_motivo = ${razon}
           WHERE id = ${ventaId}`,
     );
+    vecinos.obras.actualizarObras(db, ventaId);
     vecinos.facturacion.alAnularVenta(db, ventaId, usuarioId);
     registrar(db, {
       usuarioId,
@@ -80,7 +81,7 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
   ejecutar(db, sql`UPDATE vales SET activo = 1 WHERE id IN ${conjunto(suyos)}`);
   vecinos.facturacion.alReaplicarVenta(db, venta.id, quien);
-  vecinos.obras.alReaplicarVentaObra(db, venta.id);
+  vecinos.obras.actualizarObras(db, venta.id);
   vecinos.facturacion.avisarNuevaFactura(db);
   return undefined;
 };
@@ -149,7 +150,7 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
         JOIN venta_items i ON i.id = d.devuelve_item_id JOIN ventas v ON v.id = i.venta_id
         WHERE d.venta_id = ${id}
         GROUP BY i.id
-        HAVING v.estado <> 'cerrada' OR ROUND(${devueltoDe(sql`i.id`)} - SUM(d.cantidad), 3) > ${QUE_SALIO}`,
+        HAVING v.estado <> 'cerrada' OR ROUND(${devueltoDe(sql`i.id`)} - SUM(d.cantidad * (1 - d.sin_entregar)), 3) > ${QUE_SALIO}`,
   );
   if (yaVolvio !== undefined) {
     throw new ErrorUsuario(

@@ -79,6 +79,7 @@ export function registrarVenta(
     const venta = anotarVenta(v, totales, recargos + reintegro.descuentoCentavos, beneficio, indicados);
     const paraLaObra = anotarRenglones(v, venta, renglones, obra !== undefined);
     if (obra) vecinos.obras.crearObra(db, venta.id, obra, paraLaObra, usuarioId);
+    else if (renglones.some((r) => r.sinEntregar)) vecinos.obras.actualizarObras(db, venta.id);
     anotarPromos(db, venta.id, promos);
     venta.senas = senasQueRetira(db, renglones);
     for (const pago of pagos) anotarPago(v, venta, pago);

@@ -1,6 +1,7 @@
 import { formatearNumero, redondear } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { entero, loQueVuelve, type PorVolver, parteDelDescuento, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
@@ -55,6 +56,8 @@ export interface Renglon {
   pruebaItemId?: number;
   /** The line of an earlier sale that comes back. */
   vendido?: Vendido;
+  /** Of a work: it never left, so it moves no stock. */
+  sinEntregar?: boolean;
   /** Of what comes back, the part that was never paid. */
   descuentoPago?: number;
   perdida?: string | null;
@@ -278,8 +281,10 @@ function vuelveConTicket(
     throw new ErrorUsuario(`No encontramos ${variante.etiqueta} en la venta original.`);
   }
   const delMismo = anteriores.filter((r) => r.vendido?.itemId === vendido.itemId);
-  const yaVuelven = delMismo.reduce((total, r) => total - r.cantidad, 0);
-  const quedan = redondear(vendido.salio - vendido.devuelto - yaVuelven);
+  const sinEntregar = indicado.sinEntregar === true;
+  const yaVuelven = sumarPor(delMismo, (r) => (r.sinEntregar === sinEntregar ? -r.cantidad : 0));
+  const habia = sinEntregar ? vendido.cantidad - vendido.salio : vendido.salio - vendido.devuelto;
+  const quedan = redondear(habia - yaVuelven);
   const vuelven = Math.abs(cantidadDe(indicado.cantidad));
   if (!(vuelven > 0 && vuelven <= quedan)) {
     throw new ErrorUsuario(`De ${variante.etiqueta} se pueden cambiar hasta ${Math.max(0, quedan)}.`);
@@ -293,13 +298,14 @@ function vuelveConTicket(
     );
   }
   const como = perdida ? ` (${perdida.toLocaleLowerCase('es-AR')})` : '';
-  const nombre = `Vuelve${como}: ${variante.etiqueta} (venta N.º ${vendido.ventaNumero})`;
+  const nombre = `${sinEntregar ? 'Sin entregar' : `Vuelve${como}`}: ${variante.etiqueta} (venta N.º ${vendido.ventaNumero})`;
   const queda = loQueQueda(v.db, [vendido.ventaId]).get(vendido.itemId);
   if (!queda) throw new Error(`La venta ${vendido.ventaId} no tiene el renglón ${vendido.itemId}`);
   return {
     ...renglonQueVuelve(variante, vuelven, delMismo.reduce(sinElRenglon, queda), nombre),
     vendido,
-    perdida,
+    sinEntregar,
+    perdida: sinEntregar ? null : perdida,
   };
 }
 
@@ -341,16 +347,21 @@ function leerVendido(db: Base, itemId: number): Vendido | undefined {
   );
 }
 
-/** Of a sold line `i`: all of it, but of a work's line only what was delivered. */
+/** Of a sold line `i`: all of it, but of a work's line only what was delivered, or cancelled before it was. */
 export const QUE_SALIO = sql`
-  COALESCE((SELECT parte.entregada FROM obras JOIN obra_items parte ON parte.obra_id = obras.id
+  COALESCE((SELECT ROUND(parte.entregada + ${canceladoDe(sql`i.id`)}, 3) FROM obras JOIN obra_items parte ON parte.obra_id = obras.id
             WHERE obras.venta_id = i.venta_id AND parte.venta_item_id = i.id), i.cantidad)`;
 
+/** Of what `devueltoDe` gives, what never left. */
+export function canceladoDe(itemId: Sql | number): Sql {
+  return devueltoDe(itemId, sql`AND d.sin_entregar = 1`);
+}
+
 /** How much of a sold line has come back in sales that stand. */
-export function devueltoDe(itemId: Sql | number): Sql {
+export function devueltoDe(itemId: Sql | number, cuales = sql``): Sql {
   return sql`(SELECT ROUND(COALESCE(-SUM(d.cantidad), 0), 3)
               FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
-              WHERE d.devuelve_item_id = ${itemId} AND dv.estado = 'cerrada')`;
+              WHERE d.devuelve_item_id = ${itemId} AND dv.estado = 'cerrada' ${cuales})`;
 }
 
 export interface PrecioSinTicket {

@@ -86,8 +86,10 @@ interface Areas {
       renglones: readonly RenglonDeObra[],
       usuarioId: number,
     ): void;
-    alAnularVentaObra(db: Base, ventaId: number): void;
-    alReaplicarVentaObra(db: Base, ventaId: number): void;
+    /** Refuses to annul the sale of a work that was delivered in part. */
+    controlarSinEntregas(db: Base, ventaId: number): void;
+    /** Those that the sale sold, or took something undelivered off. */
+    actualizarObras(db: Base, ventaId: number): void;
     /** The stock that left with so many of a sold line, if it is a work's. */
     salidasEntregadas(db: Base, ventaItemId: number, cuantas: number): Salida[] | undefined;
     obrasDeVentas(db: Base, ventaIds: readonly number[]): ReadonlyMap<number, ObraDeVenta>;

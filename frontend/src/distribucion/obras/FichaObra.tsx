@@ -1,10 +1,12 @@
 import { Group, Progress, Text } from '@mantine/core';
 import { IconChecks, IconTruckDelivery } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useLocation } from 'wouter';
 import type { Obra, ResumenObra } from '#servidor/lib/distribucion/obras.ts';
 import type { Remito } from '#servidor/lib/distribucion/remitos.ts';
 import { NOMBRE_ESTADO_OBRA } from '#shared/obras.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
+import { direccionVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -13,6 +15,7 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { ANCHO_FICHA, Ficha, Leida } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { Tabla } from '@/nucleo/componentes/Tabla.tsx';
 import { cantidadEnColumna, formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -49,6 +52,7 @@ export function Avance({ obra }: { obra: ResumenObra }) {
 
 function Detalle({ obra, alCerrar }: { obra: Obra; alCerrar(): void }) {
   const sesion = useSesion();
+  const [, ir] = useLocation();
   const [entregando, setEntregando] = useState(false);
   const [remitoId, verRemito] = useState<number | null>(null);
   const { clienteId, cliente } = obra;
@@ -58,6 +62,14 @@ function Detalle({ obra, alCerrar }: { obra: Obra; alCerrar(): void }) {
       estado={NOMBRE_ESTADO_OBRA[obra.estado]}
       detalle={obra.direccion}
       alCerrar={alCerrar}
+      acciones={
+        obra.estado === 'abierta' &&
+        sesion.puede('ventas', 'editar') && (
+          <Boton tecla="F6" onClick={() => ir(direccionVender('cancelacion', obra.ventaId))}>
+            Cancelar lo que falta
+          </Boton>
+        )
+      }
       principal={
         obra.estado === 'abierta' &&
         sesion.puede('ventas', 'editar') && (
@@ -72,7 +84,14 @@ function Detalle({ obra, alCerrar }: { obra: Obra; alCerrar(): void }) {
         nombre="Materiales"
         filas={obra.items}
         columnas={[
-          { titulo: 'Material', celda: (i) => i.nombre },
+          {
+            titulo: 'Material',
+            celda: (i) => (
+              <Doble detalle={i.cancelada > 0 && `Se cancelaron ${formatearCantidad(i.cancelada, i.unidad)}`}>
+                {i.nombre}
+              </Doble>
+            ),
+          },
           { titulo: 'Vendido', numero: true, celda: (i) => cantidadEnColumna(i.cantidad, i.unidad) },
           { titulo: 'Entregado', numero: true, celda: (i) => cantidadEnColumna(i.entregada, i.unidad) },
           {

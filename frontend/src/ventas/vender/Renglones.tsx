@@ -99,7 +99,8 @@ function detalleDe(renglon: Renglon): string {
   return juntar(
     reglaDelRenglon(renglon).detalle,
     origen?.tipo === 'sinTicket' && 'Vuelve sin ticket',
-    origen?.tipo === 'ticket' && `Vuelve de la venta N.º ${origen.ventaNumero}`,
+    origen?.tipo === 'ticket' &&
+      `${origen.sinEntregar ? 'Sin entregar' : 'Vuelve'} de la venta N.º ${origen.ventaNumero}`,
     origen?.tipo === 'ticket' && origen.perdida,
     `${formatearDinero(precio)} ${unidad === 'u' ? 'c/u' : `por${sufijoUnidad(unidad)}`}`,
     precio !== listaCentavos && listaCentavos > 0 && `Lista: ${formatearDinero(listaCentavos)}`,

@@ -68,7 +68,15 @@ type Origen =
       precioCentavos?: number;
       descuento?: { centavos: number; desde: number };
     }
-  | { tipo: 'ticket'; itemId: number; ventaNumero: number; maximo: number; perdida?: string }
+  | {
+      tipo: 'ticket';
+      itemId: number;
+      ventaNumero: number;
+      maximo: number;
+      perdida?: string;
+      /** Of a work: it never left, and is cancelled. */
+      sinEntregar?: boolean;
+    }
   | { tipo: 'sinTicket'; itemId?: undefined };
 
 /** `desde`: it was agreed for that many, and shrinks with what is taken of them. */

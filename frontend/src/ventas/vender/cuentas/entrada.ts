@@ -65,8 +65,10 @@ export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Ci
 function itemDe(renglon: Renglon) {
   const { varianteId, cantidad, precioCentavos, origen } = renglon;
   if (origen?.tipo === 'sinTicket') return { varianteId, cantidad, sinTicket: true };
-  if (origen?.tipo === 'ticket')
-    return { varianteId, cantidad, devuelveItemId: origen.itemId, perdida: origen.perdida };
+  if (origen?.tipo === 'ticket') {
+    const { itemId: devuelveItemId, perdida, sinEntregar } = origen;
+    return { varianteId, cantidad, devuelveItemId, perdida, sinEntregar };
+  }
   const { campo } = reglaDelRenglon(renglon);
   return {
     varianteId,

@@ -53,12 +53,18 @@ export function dePrendas(tipo: keyof typeof RENGLONES, prendas: readonly Prenda
   }));
 }
 
-/** How much of a sold line has left and hasn't come back yet. */
-export const porDevolver = (r: RenglonDeVenta) =>
-  Math.max(0, redondear(r.cantidad - r.sinEntregar - r.devueltoCantidad));
+/** How much of a sold line has left and hasn't come back yet; or of a work's, what can be cancelled instead. */
+export const porDevolver = (r: RenglonDeVenta, sinEntregar = false) =>
+  sinEntregar ? r.sinEntregar : Math.max(0, redondear(r.cantidad - r.sinEntregar - r.devueltoCantidad));
 
-export function deTicket(venta: Venta, vendido: RenglonDeVenta, cantidad: number): RenglonNuevo {
-  const { porVolver } = vendido;
+export function deTicket(
+  venta: Venta,
+  vendido: RenglonDeVenta,
+  cantidad: number,
+  sinEntregar = false,
+): RenglonNuevo {
+  const { id: itemId, porVolver } = vendido;
+  const maximo = porDevolver(vendido, sinEntregar);
   return {
     productoId: vendido.productoId,
     varianteId: vendido.varianteId,
@@ -67,6 +73,6 @@ export function deTicket(venta: Venta, vendido: RenglonDeVenta, cantidad: number
     cantidad,
     listaCentavos: porVolver?.precioCentavos ?? 0,
     porVolver: porVolver ?? undefined,
-    origen: { tipo: 'ticket', itemId: vendido.id, ventaNumero: venta.numero, maximo: porDevolver(vendido) },
+    origen: { tipo: 'ticket', itemId, ventaNumero: venta.numero, maximo, sinEntregar },
   };
 }

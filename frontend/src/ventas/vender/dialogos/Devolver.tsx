@@ -17,53 +17,59 @@ import type { RenglonNuevo } from '../cuentas/borrador.ts';
 import { deTicket, porDevolver } from '../cuentas/renglones.ts';
 import type { Respuesta } from '../mostrador/cola.ts';
 
+interface Props extends Respuesta<RenglonNuevo[]> {
+  venta: Venta;
+  /** What is still to be delivered is cancelled. A work of which nothing was delivered has nothing else to give back. */
+  cancela?: boolean;
+}
+
 /** What comes back of an earlier sale, each at what was really paid for it. */
-export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Respuesta<RenglonNuevo[]>) {
-  const vendidos = venta.renglones.filter((r) => porDevolver(r) > 0);
+export function Devolver({ venta, cancela, alResponder, alCerrar }: Props) {
+  const sinEntregar = cancela || !venta.renglones.some((r) => porDevolver(r) > 0);
+  const hasta = (r: RenglonDeVenta) => porDevolver(r, sinEntregar);
+  const vendidos = venta.renglones.filter((r) => hasta(r) > 0);
   const [cantidades, setCantidades] = useState<Readonly<Record<number, number | null>>>({});
   const cuanto = (r: RenglonDeVenta) => cantidades[r.id] ?? 0;
-  const vuelven = vendidos.filter((r) => cuanto(r) > 0).map((r) => deTicket(venta, r, cuanto(r)));
+  const vuelven = vendidos
+    .filter((r) => cuanto(r) > 0)
+    .map((r) => deTicket(venta, r, cuanto(r), sinEntregar));
 
   function sumarUno(producto: FichaProducto, codigo: string): void {
     const varianteId = varianteSegura(producto, codigo)?.id;
     const suyos = vendidos.filter((r) => r.varianteId === varianteId);
     if (suyos.length === 0) avisar(`${producto.nombre} no está en esta venta.`, { falla: true });
     setCantidades((antes) => {
-      const r = suyos.find((r) => (antes[r.id] ?? 0) < porDevolver(r));
-      return r ? { ...antes, [r.id]: Math.min(porDevolver(r), (antes[r.id] ?? 0) + 1) } : antes;
+      const r = suyos.find((r) => (antes[r.id] ?? 0) < hasta(r));
+      return r ? { ...antes, [r.id]: Math.min(hasta(r), (antes[r.id] ?? 0) + 1) } : antes;
     });
   }
   useLector((codigo) => leerProducto(codigo, sumarUno));
 
   return (
     <Dialogo
-      titulo={`¿Qué vuelve de la venta N.º ${venta.numero}?`}
+      titulo={`¿Qué ${sinEntregar && venta.obra ? 'se cancela' : 'vuelve'} de la venta N.º ${venta.numero}?`}
       subtitulo={juntar(cuando(venta.fecha), venta.cliente, 'Escribí cuántos, o pasalos por el lector')}
       ancho={36}
       alCerrar={alCerrar}
       enviar={{
         texto: 'Agregar al cambio',
         hacer: () => alResponder(vuelven),
-        deshabilitado: vendidos.length === 0 || vendidos.some((r) => cuanto(r) > porDevolver(r)),
+        deshabilitado: vendidos.length === 0 || vendidos.some((r) => cuanto(r) > hasta(r)),
       }}
       pie={
         vendidos.length > 0 && (
           <Box onMouseDown={(evento) => evento.preventDefault()}>
             <Boton
               tecla="F2"
-              onClick={() => setCantidades(Object.fromEntries(vendidos.map((r) => [r.id, porDevolver(r)])))}
+              onClick={() => setCantidades(Object.fromEntries(vendidos.map((r) => [r.id, hasta(r)])))}
             >
-              Vuelve todo
+              {sinEntregar ? 'Se cancela todo' : 'Vuelve todo'}
             </Boton>
           </Box>
         )
       }
     >
-      {vendidos.length === 0 && (
-        <Vacio
-          titulo={venta.obra ? 'De esta obra sólo vuelve lo que se entregó' : 'De esta venta ya volvió todo'}
-        />
-      )}
+      {vendidos.length === 0 && <Vacio titulo="De esta venta ya volvió todo" />}
       <Stack gap="xs">
         {vendidos.map((r, lugar) => (
           <Group key={r.id} wrap="nowrap">
@@ -74,12 +80,12 @@ export function Devolver({ venta, alResponder, alCerrar }: { venta: Venta } & Re
               w="6rem"
               flex="none"
               unidad={r.unidad}
-              error={cuanto(r) > porDevolver(r)}
+              error={cuanto(r) > hasta(r)}
               valor={cantidades[r.id] ?? null}
               alCambiar={(cantidad) => setCantidades({ ...cantidades, [r.id]: cantidad })}
             />
             <Doble
-              detalle={`Hasta ${formatearCantidad(porDevolver(r), r.unidad)}, a ${formatearDinero(deTicket(venta, r, 1).listaCentavos)}`}
+              detalle={`Hasta ${formatearCantidad(hasta(r), r.unidad)}, a ${formatearDinero(deTicket(venta, r, 1).listaCentavos)}`}
             >
               {r.nombre}
             </Doble>

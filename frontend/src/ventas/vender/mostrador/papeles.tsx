@@ -17,11 +17,11 @@ import { borrador, cambiar } from './estado.ts';
 const PAPELES = PASOS.flatMap(({ papel }) => papel ?? []);
 
 /** The names that the till's address may carry. */
-export const ORIGENES = [...PAPELES.map(({ origen }) => origen), 'cambio', 'cliente'];
+export const ORIGENES = [...PAPELES.map(({ origen }) => origen), 'cambio', 'cancelacion', 'cliente'];
 
 /** Gives the article that still has to be entered as any other is, if the paper names one. */
 export async function traerDe(origen: string, id: number): Promise<ArticuloTraido | undefined> {
-  if (origen === 'cambio') return traerCambio(id);
+  if (origen === 'cambio' || origen === 'cancelacion') return traerCambio(id, origen === 'cancelacion');
   if (origen === 'cliente') return traerCliente(id);
   const papel = PAPELES.find((uno) => uno.origen === origen);
   const loTiene = (venta: unknown) => esBorrador(venta) && papel?.enLaVenta?.(venta).includes(id);
@@ -55,9 +55,9 @@ export async function leerParaCambio(id: number): Promise<Venta> {
   });
 }
 
-async function traerCambio(id: number): Promise<undefined> {
+async function traerCambio(id: number, cancela: boolean): Promise<undefined> {
   const venta = await leerParaCambio(id);
-  if (await hacerLugar(`el cambio de la venta N.º ${venta.numero}`, venta)) await devolverDe(venta);
+  if (await hacerLugar(`el cambio de la venta N.º ${venta.numero}`, venta)) await devolverDe(venta, cancela);
 }
 
 async function traerCliente(id: number): Promise<undefined> {
@@ -69,11 +69,12 @@ async function traerCliente(id: number): Promise<undefined> {
     await ponerCliente(cliente);
 }
 
-export async function devolverDe(venta: Venta): Promise<void> {
+/** `cancela`: what is still to be delivered of its work. */
+export async function devolverDe(venta: Venta, cancela = false): Promise<void> {
   if (venta.provisoria) throw SIN_CAMBIOS;
   if (venta.anulada)
     throw new ErrorApi(`La venta N.º ${venta.numero} está anulada.`, 'No queda nada para cambiar.');
-  const vuelven = await preguntar<RenglonNuevo[]>((r) => <Devolver venta={venta} {...r} />);
+  const vuelven = await preguntar<RenglonNuevo[]>((r) => <Devolver venta={venta} cancela={cancela} {...r} />);
   if (!vuelven) return;
   await ponerA(venta);
   cambiar((b) => vuelven.reduce(agregar, b));
