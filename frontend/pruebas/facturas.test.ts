@@ -112,12 +112,14 @@ test('a new owner connects the shop, invoices with a B and an A, and annuls with
   await pagina.getByText('Factura B 0003-00000001 autorizada').waitFor();
   expect(await barreras()).toEqual([]);
 
-  // To a monotributista, whose name is asked for before charging.
+  // To a monotributista: a CUIT asks for its condition, and an invoice A for a name.
   await escanear(termo.codigo);
   await pulsar('F5', 'Alt+f');
   await dialogo('¿A quién va la factura?');
   await teclear(EMPRESA.docNro);
-  await pulsar('Tab', 'ArrowDown', 'ArrowDown', 'Tab', 'Enter');
+  await pulsar('Enter');
+  expect(await pagina.getByLabel('Condición frente al IVA').inputValue()).toBe('');
+  await pulsar('m', 'Tab', 'Enter');
   await pagina.getByText('Escribí la razón social del cliente.').waitFor();
   await teclear('Eva Paz');
   await pulsar('Enter');

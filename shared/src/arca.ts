@@ -16,6 +16,9 @@ export const CONDICIONES_RECEPTOR = [
   { id: 7, nombre: 'No categorizado', letras: ['B', 'C'] },
 ] as const;
 
+/** Of whoever has a CUIT it has to be asked; anybody else is a final consumer. */
+export const condicionSinDecir = (docTipo: number) => (docTipo === DOC.cuit ? 0 : CONSUMIDOR_FINAL);
+
 export function nombreCondicionReceptor(id: number): string {
   return CONDICIONES_RECEPTOR.find((c) => c.id === id)?.nombre ?? 'Consumidor final';
 }
@@ -72,11 +75,12 @@ export function receptorDeFicha(cliente: {
   direccion: string | null;
 }): Receptor {
   const digitos = soloDigitos(cliente.documento ?? '');
+  const docTipo = digitos === '' ? DOC.ninguno : digitos.length === 11 ? DOC.cuit : DOC.dni;
   return {
-    docTipo: digitos === '' ? DOC.ninguno : digitos.length === 11 ? DOC.cuit : DOC.dni,
+    docTipo,
     docNro: digitos || '0',
     nombre: cliente.nombre,
-    condicionIva: cliente.condicionIva ?? CONSUMIDOR_FINAL,
+    condicionIva: cliente.condicionIva ?? condicionSinDecir(docTipo),
     domicilio: cliente.direccion,
   };
 }
@@ -92,6 +96,7 @@ export function problemaReceptor(receptor: Receptor, total: number, emisor: Emis
   const { docTipo, docNro, condicionIva, nombre } = receptor;
   const delDocumento = problemaDocumento(docTipo, docNro);
   if (delDocumento) return delDocumento;
+  if (condicionIva === 0) return 'Elegí la condición frente al IVA del cliente.';
   const esA = letraPara(emisor, condicionIva) === 'A';
   if (esA && docTipo !== DOC.cuit) return 'Para la factura A hace falta el CUIT del cliente.';
   if (docTipo === DOC.ninguno) {

@@ -1,5 +1,5 @@
 /** The online stores, as the online service and the shop speak of them. */
-import { CONSUMIDOR_FINAL, DOC, type Receptor } from './arca.ts';
+import { condicionSinDecir, DOC, type Receptor } from './arca.ts';
 import { redondear, soloDigitos } from './formato.ts';
 import { sumarPor } from './tablas.ts';
 import { totalRenglon } from './ventas.ts';
@@ -139,7 +139,7 @@ export function receptorDeVentaOnline(venta: {
     docTipo,
     docNro: docTipo === DOC.ninguno ? '0' : digitos,
     nombre: venta.comprador,
-    condicionIva: CONSUMIDOR_FINAL,
+    condicionIva: condicionSinDecir(docTipo),
     domicilio: venta.direccion,
   };
 }

@@ -9,6 +9,8 @@ import { RECEPTOR_CONSUMIDOR_FINAL } from '#shared/arca.ts';
 import { repartir } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, sql } from '../../db/sql.ts';
+import { obtenerCliente } from '../clientes/ficha.ts';
+import { guardarCliente } from '../clientes/guardar.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularVenta } from '../ventas/anular.ts';
@@ -118,6 +120,21 @@ test("no buyer's data, of whatever shape, refuse a sale", () => {
       receptor: { nombre: 'PÉREZ HNOS. S.A.' },
     },
   ]);
+});
+
+test('the condition that was said for an invoice stays in the card of that CUIT, where it was missing', () => {
+  const { db, facturar } = comercioQueFactura();
+  const { docNro: documento } = EMPRESA;
+  const [sinCuit, suya] = [{}, { documento }].map(
+    (datos, i) => guardarCliente(db, null, { nombre: `Empresa ${i}`, ...datos }, AUTOR).id,
+  );
+  const condicion = (clienteId: number | undefined, condicionIva: number) => {
+    facturar({ clienteId, receptor: { ...EMPRESA, condicionIva } });
+    return obtenerCliente(db, clienteId ?? 0).condicionIva;
+  };
+  expect(condicion(sinCuit, 6)).toBeNull();
+  // An order that goes out by itself says none.
+  expect([0, 6, 1].map((dicha) => condicion(suya, dicha))).toEqual([null, 6, 6]);
 });
 
 test('a sale is invoiced once, and only while it is in force and has an amount', async () => {

@@ -9,10 +9,11 @@ import {
   problemaReceptor,
   type Receptor,
 } from '#shared/arca.ts';
-import { nombrePersona, soloDigitos } from '#shared/formato.ts';
+import { nombrePersona, soloDigitos, texto } from '#shared/formato.ts';
 import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, dato, ejecutar, fila, sql, transaccion } from '../../db/sql.ts';
+import { cambiarCliente } from '../clientes/guardar.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Comercio, guardarComercio, leerComercio } from '../nucleo/comercio.ts';
 import { type Campos, campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
@@ -98,6 +99,7 @@ export function crearFactura(
       usuarioId,
     );
     ejecutar(db, sql`UPDATE ventas SET facturar = 1 WHERE id = ${ventaId}`);
+    if (!problema) completarFicha(db, ventaId, datos, usuarioId);
     registrar(db, {
       usuarioId,
       accion: 'crear',
@@ -157,6 +159,7 @@ export function corregirReceptor(db: Base, id: number, datos: unknown, usuarioId
     cambiar(db, id, sql`estado = 'pendiente', error = NULL, proximo_intento = NULL`);
     if (estaRetenido(factura)) retener(db, sql`id = ${id}`);
 
+    completarFicha(db, factura.venta_id, datos, usuarioId);
     const corregida = obtenerComprobante(db, id);
     const deLaVenta = corregida.ventaNumero === null ? '' : ` de la venta N.º ${corregida.ventaNumero}`;
     registrar(db, {
@@ -222,6 +225,20 @@ export function validarReceptor(
     domicilio: textoOpcional(escrito('domicilio'), 120),
   };
   return { receptor, problema: problemaReceptor(receptor, total, emisor) };
+}
+
+/** What was asked for an invoice, the card of the same CUIT needn't be asked again. */
+function completarFicha(db: Base, ventaId: number | null, datos: unknown, usuarioId: number): void {
+  const { docNro, condicionIva } = campos(datos);
+  const ficha = fila<{ id: number; documento: string }>(
+    db,
+    sql`SELECT c.id, c.documento FROM ventas v JOIN clientes c ON c.id = v.cliente_id
+        WHERE v.id = ${ventaId} AND c.documento IS NOT NULL AND c.condicion_iva IS NULL`,
+  );
+  const dicho = idDe(condicionIva) > 0 && soloDigitos(texto(docNro));
+  if (ficha && dicho && dicho.length === 11 && dicho === soloDigitos(ficha.documento)) {
+    cambiarCliente(db, ficha.id, { condicionIva }, usuarioId);
+  }
 }
 
 const sinImporte = () =>

@@ -2,6 +2,7 @@ import { NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import {
   CONDICIONES_RECEPTOR,
+  condicionSinDecir,
   DOC,
   letraPara,
   problemaReceptor,
@@ -26,7 +27,10 @@ interface Props {
   alCerrar(): void;
 }
 
-/** Whom an invoice is for. The document's digits tell a CUIT from a DNI; the letter follows what is typed. */
+/**
+ * Whom an invoice is for. The document's digits tell a CUIT from a DNI, and a CUIT asks for its condition; the letter
+ * follows what is typed.
+ */
 export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerrar }: Props) {
   // Whoever may not sell can't read it, and isn't promised a letter.
   const config = useConfigVentas().data;
@@ -35,11 +39,12 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
   const { documento, nombre, condicion, domicilio } = f.datos;
   const digitos = soloDigitos(documento);
   const largo = receptor.docTipo === DOC.cuil ? DOC.cuil : DOC.cuit;
+  const docTipo = documento.trim() === '' ? DOC.ninguno : digitos.length > 8 ? largo : DOC.dni;
   const escrito: Receptor = {
-    docTipo: documento.trim() === '' ? DOC.ninguno : digitos.length > 8 ? largo : DOC.dni,
+    docTipo,
     docNro: digitos || '0',
     nombre: nombre.trim() || null,
-    condicionIva: Number(condicion),
+    condicionIva: Number(condicion) || condicionSinDecir(docTipo),
     domicilio: domicilio.trim() || null,
   };
   const problema = problemaReceptor(escrito, totalCentavos, emisor);
@@ -51,7 +56,10 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
       ancho={38}
       alCerrar={alCerrar}
       enviar={{
-        texto: config ? `${verbo} factura ${letraPara(emisor, escrito.condicionIva)}` : `${verbo} factura`,
+        texto:
+          config && escrito.condicionIva
+            ? `${verbo} factura ${letraPara(emisor, escrito.condicionIva)}`
+            : `${verbo} factura`,
         hacer: () => (problema ? setAvisa(true) : enviar.hacer(escrito)),
         ocupada: enviar.ocupada,
         error: avisa && problema ? new ErrorApi(problema) : enviar.error,
@@ -78,8 +86,10 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
         />
         <NativeSelect
           label="Condición frente al IVA"
-          data={comoOpciones(CONDICIONES_RECEPTOR)}
+          required
+          data={comoOpciones(CONDICIONES_RECEPTOR, escrito.condicionIva ? undefined : 'Elegí cuál')}
           {...f.texto('condicion')}
+          value={escrito.condicionIva || ''}
         />
       </Columnas>
       <TextInput label="Nombre o razón social" maxLength={NOMBRE_DE_CLIENTE_MAXIMO} {...f.texto('nombre')} />
@@ -90,7 +100,8 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
 
 const comoSeEscribe = ({ docTipo, docNro, nombre, condicionIva, domicilio }: Receptor) => ({
   documento: docTipo === DOC.ninguno ? '' : docNro,
-  condicion: String(condicionIva),
+  // Of a final consumer nobody said it, unless their CUIT is there too.
+  condicion: condicionIva === condicionSinDecir(docTipo) ? '' : String(condicionIva),
   nombre: nombre ?? '',
   domicilio: domicilio ?? '',
 });
