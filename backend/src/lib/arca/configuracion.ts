@@ -1,5 +1,5 @@
 import { AMBIENTES, type Ambiente } from '#shared/arca.ts';
-import { cuitValido, texto } from '#shared/formato.ts';
+import { cuitValido, dentroDe, texto } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { baseViva } from '../../db/lectores.ts';
 import { transaccion } from '../../db/sql.ts';
@@ -100,7 +100,8 @@ export function datosFiscales(db: Base): DatosFiscales {
 /** Each completes "Falta completar: ". */
 export function faltaParaFacturar(db: Base): string[] {
   const comercio = leerComercio(db);
-  const { ambiente, puntoVenta, certificadoPem, clavePem } = leerConfigArca(db);
+  const { ambiente, puntoVenta, certificadoPem, clavePem, certificadoVence } = leerConfigArca(db);
+  const vencido = certificadoVence !== null && certificadoVence < dentroDe(0);
   return [
     !cuitValido(comercio?.cuit ?? '') && 'el CUIT del comercio',
     !comercio?.condicionIva && 'la condición frente al IVA',
@@ -108,7 +109,8 @@ export function faltaParaFacturar(db: Base): string[] {
     !puntoVenta && 'el punto de venta',
     ambiente === 'simulador'
       ? !opcionesFacturacion(db).desarrollo && 'elegir si facturás de prueba o real'
-      : !(certificadoPem && clavePem) && 'el certificado de ARCA',
+      : (!(certificadoPem && clavePem) && 'el certificado de ARCA') ||
+        (vencido && 'un certificado de ARCA que no esté vencido'),
   ].filter((falta) => falta !== false);
 }
 

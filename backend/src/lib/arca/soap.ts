@@ -25,16 +25,29 @@ const cliente = new Agent({
   maxResponseSize: 256 * 1024,
 });
 
+/** Faults that somebody, or time, puts right: until then the vouchers wait. */
+const SE_ARREGLAN: readonly [cual: RegExp, mensaje: string][] = [
+  [
+    /alreadyAuthenticated|ya posee un TA/i,
+    'ARCA todavía tiene abierto un acceso anterior. Se reintenta en unos minutos.',
+  ],
+  [
+    /generationTime|expirationTime/i,
+    'Esta PC tiene mal la fecha o la hora. Ponela en hora, y la factura sale sola.',
+  ],
+  [
+    /cert\.expired/i,
+    'El certificado de ARCA venció. Cargá uno nuevo en Configuración → Factura electrónica, y la factura sale sola.',
+  ],
+];
+
 /** The text of the answer. A fault is a rejection or a passing failure, as its code and its words tell. */
 export async function soap(direccion: string, accion: string, cuerpo: string): Promise<string> {
   const { estado, xml } = await enviar(direccion, accion, cuerpo);
   const codigo = valor(xml, 'faultcode') ?? '';
   const motivo = valor(xml, 'faultstring');
-  if (/alreadyAuthenticated|ya posee un TA/i.test(`${codigo} ${motivo}`)) {
-    throw new ErrorConexionArca(
-      'ARCA todavía tiene abierto un acceso anterior. Se reintenta en unos minutos.',
-    );
-  }
+  const seArregla = SE_ARREGLAN.find(([cual]) => cual.test(`${codigo} ${motivo}`));
+  if (seArregla) throw new ErrorConexionArca(seArregla[1]);
   if (motivo) {
     throw esPasajera(estado, codigo, motivo) ? conUnProblema(motivo) : new RechazoArca([motivo]);
   }

@@ -17,6 +17,7 @@ import { EMPRESA } from '#pruebas/arca/datos.ts';
 import { autoridad } from '#pruebas/arca/openssl.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { AUTOR } from '#pruebas/catalogo.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { guardarComercio } from '../nucleo/comercio.ts';
 import { campos } from '../nucleo/entrada.ts';
@@ -65,11 +66,13 @@ test("every request is what the agency's schemas ask for", async () => {
 test('each answer is a passing failure or a refusal, with words for a person', async () => {
   const { db, agencia, facturar, pasar } = await comercioConectado();
   const ABIERTO = 'ARCA todavía tiene abierto un acceso anterior. Se reintenta en unos minutos.';
+  const HORA = 'Esta PC tiene mal la fecha o la hora. Ponela en hora, y la factura sale sola.';
+  const VENCIDO = expect.stringContaining('El certificado de ARCA venció. Cargá uno nuevo');
   const PROBLEMA = 'ARCA respondió con un problema: ';
   const CERTIFICADO = 'ARCA dice: ARCA no aceptó el certificado: ';
   const MAL = 'ARCA no respondió bien (código 200).';
   const sinLugar = '<FeDetResp><FECAEDetResponse><Resultado>R</Resultado></FECAEDetResponse></FeDetResp>';
-  const casos: [Operacion, Contestacion, estado: string, error: string][] = [
+  const casos: [Operacion, Contestacion, estado: string, error: unknown][] = [
     [
       'loginCms',
       falla('wsaa.internalError', 'No se pudo firmar el token'),
@@ -84,7 +87,9 @@ test('each answer is a passing failure or a refusal, with words for a person', a
     ],
     ['loginCms', falla('coe.alreadyAuthenticated', 'Ya hay uno'), 'pendiente', ABIERTO],
     ['loginCms', falla('Server', 'El CEE ya posee un TA con ese cert', 200), 'pendiente', ABIERTO],
-    ['loginCms', falla('cms.cert.expired', 'Expirado'), 'rechazado', `${CERTIFICADO}Expirado`],
+    ['loginCms', falla('cms.cert.expired', 'Expirado'), 'pendiente', VENCIDO],
+    ['loginCms', falla('xml.generationTime.invalid', 'generationTime posee…'), 'pendiente', HORA],
+    ['loginCms', falla('cms.cert.untrusted', 'De otro'), 'rechazado', `${CERTIFICADO}De otro`],
     ['loginCms', falla('coe.notAuthorized', 'Sin acceso'), 'rechazado', `${CERTIFICADO}Sin acceso`],
     ['loginCms', { estado: 200, xml: '<loginCmsReturn/>' }, 'pendiente', 'ARCA no devolvió el acceso.'],
     ['FECompUltimoAutorizado', { estado: 503, xml: '' }, 'pendiente', 'ARCA no respondió bien (código 503).'],
@@ -198,6 +203,18 @@ test('the connection test tells how it went', async () => {
   );
   guardarConfigArca(db, { puntoVenta: null });
   expect(await probar()).toBe('Falta completar: el punto de venta.');
+});
+
+test('with an expired certificate invoices wait, and leave with the new one', async () => {
+  const { db, facturar, pasar } = await comercioConectado();
+  guardarConfigArca(db, { certificadoVence: dentroDe(-1) });
+  facturar();
+  expect(await pasar()).toEqual({ autorizadas: 0, pendientes: 1 });
+  expect((await probarConexion(db)).mensaje).toBe(
+    'Falta completar: un certificado de ARCA que no esté vencido.',
+  );
+  guardarConfigArca(db, { certificadoVence: dentroDe(0) });
+  expect(await pasar()).toEqual({ autorizadas: 1, pendientes: 0 });
 });
 
 test('only error 602 alone says that a voucher is not there', async () => {

@@ -66,24 +66,32 @@ function Paso({
   );
 }
 
+const estaVencido = ({ certificado }: EstadoArca) => certificado !== null && certificado.vence < dentroDe(0);
+
 function ComoEsta(estado: EstadoArca) {
-  const [color, titulo, texto] = !estado.lista
+  const [color, titulo, texto] = estaVencido(estado)
     ? [
-        'indigo',
-        'Conectá Torvelo con ARCA',
-        'Se hace una sola vez, con tu clave fiscal. Mientras tanto vendés igual, y las facturas que pidas esperan.',
+        'orange',
+        'Tu certificado de ARCA venció',
+        'Renovalo con los pasos 4 a 6. Mientras tanto vendés igual, y las facturas que pidas esperan.',
       ]
-    : esDePrueba(estado)
+    : !estado.lista
       ? [
-          'orange',
-          'Estás facturando de prueba',
-          'Esas facturas no tienen valor fiscal. Para hacer las que valen, elegí «Real» en el paso 3.',
+          'indigo',
+          'Conectá Torvelo con ARCA',
+          'Se hace una sola vez, con tu clave fiscal. Mientras tanto vendés igual, y las facturas que pidas esperan.',
         ]
-      : [
-          'green',
-          'Tus facturas son reales',
-          'Si ARCA no contesta o no hay internet, vendés igual y salen solas después.',
-        ];
+      : esDePrueba(estado)
+        ? [
+            'orange',
+            'Estás facturando de prueba',
+            'Esas facturas no tienen valor fiscal. Para hacer las que valen, elegí «Real» en el paso 3.',
+          ]
+        : [
+            'green',
+            'Tus facturas son reales',
+            'Si ARCA no contesta o no hay internet, vendés igual y salen solas después.',
+          ];
   return (
     <Alert color={color} role="note" title={titulo} flex="none">
       {texto}
@@ -264,7 +272,8 @@ function EnElSitio(estado: EstadoArca) {
   );
 }
 
-function Certificado({ certificado, tienePedido }: EstadoArca) {
+function Certificado(estado: EstadoArca) {
+  const { certificado, tienePedido } = estado;
   const edita = useSesion().puede('configuracion', 'editar');
   const [pegado, setPegado] = useState('');
   const olvidarArchivo = useRef<() => void>(null);
@@ -284,7 +293,7 @@ function Certificado({ certificado, tienePedido }: EstadoArca) {
       alTerminar: () => setPegado(''),
     },
   );
-  const vencido = certificado !== null && certificado.vence < dentroDe(0);
+  const vencido = estaVencido(estado);
   return (
     <Paso titulo="6. Cargá el certificado" hecho={certificado !== null && !vencido}>
       {certificado && (
