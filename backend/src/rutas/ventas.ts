@@ -5,7 +5,7 @@ import { crearLibro } from '../lib/archivos/planilla/index.ts';
 import { guardarMediosPago } from '../lib/caja/medios.ts';
 import { refrescarMpDeFondo } from '../lib/enLinea/mercadoPago/cuenta.ts';
 import { quienesAutorizan } from '../lib/nucleo/autorizacion.ts';
-import { campos, enteroDe, estaVacio, idDe, idDelCamino, idsDe } from '../lib/nucleo/entrada.ts';
+import { campos, enteroDe, estaVacio, idDe, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { anularVenta } from '../lib/ventas/anular.ts';
 import {
@@ -29,7 +29,7 @@ import {
   teclasRapidas,
 } from '../lib/ventas/mostrador.ts';
 import { promocionParaVender } from '../lib/ventas/promociones.ts';
-import { deudasQueBajan } from '../lib/ventas/reintegro.ts';
+import { deudasParaMostrar } from '../lib/ventas/reintegro.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { guardarTicket } from '../lib/ventas/ticket.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -80,9 +80,13 @@ export function rutasVentas(db: Base): Router {
     if (!funcionesActivas(db).has('cambio_sin_ticket')) throw sinCambioSinTicket(404);
     return precioSinTicket(db, idDelCamino(p.params.varianteId));
   });
-  r.get('/deudas', vender, ({ query: { items, importe } }) =>
-    deudasQueBajan(db, idsDe(texto(items).split(',')), enteroDe(importe) || 0),
-  );
+  r.get('/deudas', vender, ({ query: { items, valores, importe } }) => {
+    const valen = texto(valores).split(',');
+    const vueltas = texto(items)
+      .split(',')
+      .map((item, i) => ({ itemId: idDe(item), valorCentavos: enteroDe(valen[i]) }));
+    return deudasParaMostrar(db, vueltas, enteroDe(importe) || 0);
+  });
   r.post('/', vender, (p) =>
     creado(registrarVentaDeCaja(db, campos(p.body), usuarioDe(p), p.get('tvl-id-venta'))),
   );

@@ -110,7 +110,7 @@ function mostrador(db: Base, dueno: Dueno): Tarea[] {
     { que: 'Los más vendidos del mes', hacer: () => dueno.get('/ventas/mas-vendidos') },
     {
       que: 'Lo que se debe de algo que vuelve',
-      hacer: () => dueno.get(`/ventas/deudas?items=${fiado}&importe=1000000`),
+      hacer: () => dueno.get(`/ventas/deudas?items=${fiado}&valores=1000000&importe=1000000`),
     },
     { que: 'Los más vendidos de 90 días', hacer: () => dueno.get('/ventas/mas-vendidos?dias=90') },
   ];

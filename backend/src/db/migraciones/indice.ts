@@ -68,6 +68,7 @@ import { m066 } from './m066-pagos-con.ts';
 import { m067 } from './m067-momento-del-stock.ts';
 import { m068 } from './m068-precio-acordado.ts';
 import { m069 } from './m069-sin-entregar.ts';
+import { m070 } from './m070-devuelto-de-cada-venta.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -140,4 +141,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m067,
   m068,
   m069,
+  m070,
 ];

@@ -175,20 +175,23 @@ interface MovimientoNuevo {
   tipo: TipoMovimiento;
   importe: number;
   ventaId?: number;
+  /** The sale whose goods came back: what it charged is owed no more. */
+  deVentaId?: number | undefined;
   cobroId?: number;
   detalle: string | null;
   usuarioId: number;
 }
 
 export function anotarMovimiento(db: Base, movimiento: MovimientoNuevo): number {
-  const { clienteId, tipo, importe, ventaId = null, cobroId = null, detalle, usuarioId } = movimiento;
+  const { clienteId, tipo, importe, ventaId = null, deVentaId = null } = movimiento;
+  const { cobroId = null, detalle, usuarioId } = movimiento;
   return ejecutar(
     db,
     sql`INSERT INTO cuenta_movimientos
-          (cliente_id, fecha, tipo, importe_centavos, venta_id, cobro_id, detalle, usuario_id)
+          (cliente_id, fecha, tipo, importe_centavos, venta_id, de_venta_id, cobro_id, detalle, usuario_id)
         VALUES
-          (${clienteId}, ${new Date().toISOString()}, ${tipo}, ${importe}, ${ventaId}, ${cobroId}, ${detalle},
-           ${usuarioId})`,
+          (${clienteId}, ${new Date().toISOString()}, ${tipo}, ${importe}, ${ventaId}, ${deVentaId},
+           ${cobroId}, ${detalle}, ${usuarioId})`,
   ).id;
 }
 

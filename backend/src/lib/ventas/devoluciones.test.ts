@@ -130,14 +130,18 @@ test('what an account still owes for the goods comes off it first, whoever the s
   ]);
 });
 
-test('what two tickets owe comes off each one, when goods of both come back at once', () => {
+test('what comes back of several tickets comes off what each of them owes', () => {
   const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
   const fiar = (items: Campos[], centavos: number) =>
     vender(db, { items, pagos: con(['cuenta', centavos, { refId }]) });
-  const [una, otra] = [fiar([lleva(media)], 4000_00), fiar([lleva(camisa, 2)], 20_000_00)];
-  const juntas = vender(db, { items: [vuelve(una), vuelve(otra)], ...efectivo });
-  expect(devuelto(juntas)).toEqual([['cuenta', -14_000_00]]);
-  expect(devuelto(vender(db, { items: [vuelve(otra)], ...efectivo }))).toEqual([['cuenta', -10_000_00]]);
+  const [fiada, otra] = [fiar([lleva(media)], 4000_00), fiar([lleva(camisa, 3)], 30_000_00)];
+  const pagada = vender(db, { items: [lleva(media)], pagos: con(['qr', 4000_00]) });
+  const juntas = vender(db, { items: [vuelve(pagada), vuelve(fiada), vuelve(otra)], ...efectivo });
+  expect(devuelto(juntas)).toEqual([
+    ['cuenta', -14_000_00],
+    ['efectivo', -4000_00],
+  ]);
+  expect(devuelto(vender(db, { items: [vuelve(otra, 2)], ...efectivo }))).toEqual([['cuenta', -20_000_00]]);
   expect(obtenerCliente(db, refId).saldoCentavos).toBe(0);
 });
 

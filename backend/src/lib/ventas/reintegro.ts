@@ -1,5 +1,5 @@
 import { alcanza } from '#shared/permisos.ts';
-import { sumarPor } from '#shared/tablas.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { descuentoDelReintegro, esMedio, type Medio, type MedioPago } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, ejecutar, filas, sql } from '../../db/sql.ts';
@@ -27,11 +27,25 @@ export interface Deuda {
   aseguradora?: boolean;
 }
 
+/** Some of it may be owed for another sale that came back too. */
+interface DeudaDeVenta extends Deuda {
+  deVentaId?: number;
+  /** All that the account owes, for whatever it may be. */
+  saldoCentavos: number;
+}
+
+interface Vuelta {
+  /** None without a ticket. */
+  itemId: number | undefined;
+  /** What was paid for it, or should have been. */
+  valorCentavos: number;
+}
+
 export interface Reintegro {
   /** The part of the negative total that was never paid, and so doesn't go back. */
   descuentoCentavos: number;
   /** They come off first. */
-  deudas: Deuda[];
+  deudas: DeudaDeVenta[];
   /** What is left to give, in the way that was chosen. */
   aDevolverCentavos: number;
 }
@@ -68,14 +82,15 @@ export function calcularReintegro(
   total: number,
   renglones: readonly Renglon[],
 ): Reintegro {
-  const vueltas = renglones
-    .filter((r) => r.cantidad < 0)
-    .map((r) => ({ valorCentavos: -r.total, descuentoPagoCentavos: r.descuentoPago ?? 0 }));
-  const descuentoCentavos = descuentoDelReintegro(total, vueltas);
+  const vuelven = renglones.filter((r) => r.cantidad < 0);
+  const descuentoCentavos = descuentoDelReintegro(
+    total,
+    vuelven.map((r) => ({ valorCentavos: -r.total, descuentoPagoCentavos: r.descuentoPago ?? 0 })),
+  );
   const leToca = Math.max(0, -total - descuentoCentavos);
   const deudas = deudasQueBajan(
     db,
-    renglones.flatMap((r) => r.vendido?.itemId ?? []),
+    vuelven.map((r) => ({ itemId: r.vendido?.itemId, valorCentavos: -r.total - (r.descuentoPago ?? 0) })),
     leToca,
   );
   return {
@@ -85,21 +100,51 @@ export function calcularReintegro(
   };
 }
 
-/**
- * What is still owed for those sold lines, out of `leToca`: nobody is paid for what they haven't paid. An insurer's
- * part comes first: the customer's own is owed for as long as there is a repair.
- */
-export function deudasQueBajan(db: Base, itemIds: readonly number[], leToca: number): Deuda[] {
-  if (itemIds.length === 0 || leToca <= 0) return [];
-  const ventas = deDondeVienen(db, itemIds);
-  const deudas: Deuda[] = [...vecinosDe(db).planes.deudasDePlanes(db, ventas), ...deudasEnCuenta(db, ventas)];
-  let queda = leToca;
-  return [...deudas.filter((d) => d.aseguradora), ...deudas.filter((d) => !d.aseguradora)].flatMap(
-    (deuda) => {
-      const importeCentavos = Math.min(Math.max(0, deuda.importeCentavos), queda);
+/** For whoever is at the till. */
+export const deudasParaMostrar = (db: Base, vueltas: readonly Vuelta[], leToca: number): Deuda[] =>
+  juntar(deudasQueBajan(db, vueltas, leToca), (d) => `${d.medio} ${d.refId}`).map(
+    ({ medio, refId, nombre, importeCentavos, aseguradora }) => ({
+      medio,
+      refId,
+      nombre,
+      importeCentavos,
+      ...(aseguradora && { aseguradora }),
+    }),
+  );
+
+/** What is still owed for each of the things that come back, out of `leToca`: nobody is paid for what they haven't paid. */
+function deudasQueBajan(db: Base, vueltas: readonly Vuelta[], leToca: number): DeudaDeVenta[] {
+  const bajan: DeudaDeVenta[] = [];
+  const yaBaja = (cuales: (deuda: DeudaDeVenta) => boolean) =>
+    sumarPor(bajan.filter(cuales), (d) => d.importeCentavos);
+  for (const { itemId, valorCentavos } of vueltas) {
+    let queda = Math.min(valorCentavos, leToca - yaBaja(() => true));
+    if (itemId === undefined || queda <= 0) continue;
+    for (const deuda of deudasPor(db, itemId)) {
+      const suya = (otra: DeudaDeVenta) => otra.medio === deuda.medio && otra.refId === deuda.refId;
+      const importeCentavos = Math.min(
+        queda,
+        deuda.importeCentavos - yaBaja((otra) => suya(otra) && otra.deVentaId === deuda.deVentaId),
+        deuda.saldoCentavos - yaBaja(suya),
+      );
+      if (importeCentavos <= 0) continue;
       queda -= importeCentavos;
-      return importeCentavos > 0 ? [{ ...deuda, importeCentavos }] : [];
-    },
+      bajan.push({ ...deuda, importeCentavos });
+    }
+  }
+  return juntar(bajan, (d) => `${d.medio} ${d.refId} ${d.deVentaId}`);
+}
+
+function juntar(deudas: readonly DeudaDeVenta[], claveDe: (deuda: DeudaDeVenta) => string): DeudaDeVenta[] {
+  return [...agruparPor(deudas, claveDe).values()].flatMap(([primera, ...otras]) =>
+    primera
+      ? [
+          {
+            ...primera,
+            importeCentavos: primera.importeCentavos + sumarPor(otras, (d) => d.importeCentavos),
+          },
+        ]
+      : [],
   );
 }
 
@@ -112,56 +157,71 @@ export function reintegrar(
   const partes: Parte[] = [...deudas];
   if (aDevolverCentavos > 0) {
     const refId = forma === 'cuenta' ? venta.clienteId : null;
-    const yaEsta = partes.findIndex((parte) => parte.medio === forma && parte.refId === refId);
-    const [deuda] = yaEsta < 0 ? [] : partes.splice(yaEsta, 1);
-    const importeCentavos = aDevolverCentavos + (deuda?.importeCentavos ?? 0);
-    if (forma) partes.push({ medio: forma, refId, importeCentavos });
-    else valeDeCambio(v.db, importeCentavos, venta.id, venta.numero, venta.cliente, v.usuarioId);
+    if (forma) partes.push({ medio: forma, refId, importeCentavos: aDevolverCentavos });
+    else valeDeCambio(v.db, aDevolverCentavos, venta.id, venta.numero, venta.cliente, v.usuarioId);
   }
+  for (const parte of partes) bajarDeuda(v, venta, parte);
   // The payments make up the total: the last one has in it what isn't given back.
   const enVale = forma === null && aDevolverCentavos > 0;
-  partes.forEach((parte, i) => {
-    anotarReintegro(v, venta, parte, i === partes.length - 1 && !enVale ? descuentoCentavos : 0);
+  const pagos = [...agruparPor(partes, (p) => `${p.medio} ${p.refId}`).values()];
+  pagos.forEach((suyas, i) => {
+    const recargo = i === pagos.length - 1 && !enVale ? descuentoCentavos : 0;
+    const importe = sumarPor(suyas, (p) => p.importeCentavos);
+    for (const { medio, refId } of suyas.slice(0, 1)) {
+      ejecutar(
+        v.db,
+        sql`INSERT INTO venta_pagos (venta_id, medio, importe_centavos, recargo_centavos, recibido_centavos, ref_id)
+            VALUES (${venta.id}, ${medio}, ${-importe - recargo}, ${recargo}, 0, ${refId})`,
+      );
+    }
   });
 }
 
-interface Parte extends Omit<Deuda, 'nombre' | 'medio' | 'refId'> {
+interface Parte {
   medio: Medio | Deuda['medio'];
   refId: number | null;
+  importeCentavos: number;
+  deVentaId?: number;
 }
 
-function anotarReintegro(
+function bajarDeuda(
   { db, vecinos, usuarioId }: VentaEnCurso,
   { id: ventaId, numero }: VentaAnotada,
-  { medio, refId, importeCentavos }: Parte,
-  recargo: number,
+  { medio, refId, importeCentavos, deVentaId }: Parte,
 ): void {
-  ejecutar(
-    db,
-    sql`INSERT INTO venta_pagos (venta_id, medio, importe_centavos, recargo_centavos, recibido_centavos, ref_id)
-        VALUES (${ventaId}, ${medio}, ${-importeCentavos - recargo}, ${recargo}, 0, ${refId})`,
-  );
   if (refId === null) return;
   if (medio === 'plan') vecinos.planes.descontarDelPlan(db, refId, importeCentavos, ventaId, usuarioId);
   else {
-    const detalle = `Devolución (venta N.º ${numero})`;
     anotarMovimiento(db, {
       clienteId: refId,
       tipo: 'compra',
       importe: -importeCentavos,
       ventaId,
-      detalle,
+      deVentaId,
+      detalle: `Devolución (venta N.º ${numero})`,
       usuarioId,
     });
   }
 }
 
-/** The sales that the goods come from, also through exchanges in between. */
-function deDondeVienen(db: Base, itemIds: readonly number[]): number[] {
+/** An insurer's part comes first: the customer's own is owed for as long as there is a repair. */
+function deudasPor(db: Base, itemId: number): DeudaDeVenta[] {
+  const ventas = deDondeViene(db, itemId);
+  const enCuenta = deudasEnCuenta(db, ventas);
+  const planes = vecinosDe(db).planes.deudasDePlanes(db, ventas);
+  return [
+    ...enCuenta.filter((d) => d.aseguradora),
+    ...planes.map((plan) => ({ ...plan, saldoCentavos: plan.importeCentavos })),
+    ...enCuenta.filter((d) => !d.aseguradora),
+  ];
+}
+
+/** The sale that the goods come from, and those of what was exchanged for them. */
+function deDondeViene(db: Base, itemId: number): number[] {
   return columna<number>(
     db,
     sql`WITH RECURSIVE origenes (id) AS (
-          SELECT venta_id FROM venta_items WHERE id IN ${conjunto(itemIds)}
+          SELECT venta_id FROM venta_items WHERE id = ${itemId}
           UNION
           SELECT vendido.venta_id FROM origenes
           JOIN venta_items d ON d.venta_id = origenes.id JOIN venta_items vendido ON vendido.id = d.devuelve_item_id)
@@ -170,34 +230,27 @@ function deDondeVienen(db: Base, itemIds: readonly number[]): number[] {
 }
 
 /**
- * What those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it. A return
- * from several sales counts for each with that one's part. What an insurer paid already goes back to the insurer.
+ * What each of those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it.
+ * What an insurer has paid goes back to the insurer all the same.
  */
-function deudasEnCuenta(db: Base, ventaIds: readonly number[]): Deuda[] {
+function deudasEnCuenta(db: Base, ventaIds: readonly number[]): DeudaDeVenta[] {
   const ventas = conjunto(ventaIds);
-  return filas<{ refId: number; nombre: string; importeCentavos: number; aseguradora: 0 | 1 }>(
+  return filas<Omit<DeudaDeVenta, 'medio' | 'aseguradora'> & { aseguradora: 0 | 1 }>(
     db,
-    sql`WITH vueltas AS (
-          SELECT d.venta_id, vendido.venta_id AS de,
-                 1.0 * SUM(d.total_centavos) / SUM(SUM(d.total_centavos)) OVER (PARTITION BY d.venta_id) AS parte
-          FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
-          WHERE d.venta_id IN (SELECT otro.venta_id FROM venta_items i JOIN venta_items otro ON otro.devuelve_item_id = i.id
-                               WHERE i.venta_id IN ${ventas})
-          GROUP BY d.venta_id, de),
-        cargos AS (
-          SELECT p.venta_id, p.ref_id, p.importe_centavos + p.recargo_centavos AS importe FROM venta_pagos p
-          WHERE p.venta_id IN ${ventas} AND p.medio = 'cuenta' AND p.importe_centavos > 0
-          UNION ALL
-          SELECT v.de, p.ref_id, CAST((p.importe_centavos + p.recargo_centavos) * v.parte AS INTEGER)
-          FROM vueltas v JOIN venta_pagos p ON p.venta_id = v.venta_id
-          JOIN ventas vuelta ON vuelta.id = v.venta_id AND vuelta.estado = 'cerrada'
-          WHERE v.de IN ${ventas} AND p.medio = 'cuenta' AND p.importe_centavos < 0),
-        quedan AS (
-          SELECT ref_id, MAX(0, SUM(importe)) AS importe, ref_id IS o.aseguradora_id AS paga_el_arreglo
-          FROM cargos JOIN ventas v ON v.id = cargos.venta_id LEFT JOIN ordenes_trabajo o ON o.id = v.orden_id
-          WHERE v.estado = 'cerrada' GROUP BY v.id, ref_id)
-        SELECT c.id AS refId, c.nombre, MAX(paga_el_arreglo) AS aseguradora,
-               IIF(MAX(paga_el_arreglo), SUM(importe), MIN(${SALDO}, SUM(importe))) AS importeCentavos
-        FROM quedan JOIN clientes c ON c.id = ref_id GROUP BY c.id`,
-  ).map(({ aseguradora, ...deuda }) => ({ medio: 'cuenta', ...deuda, aseguradora: aseguradora === 1 }));
+    sql`SELECT c.id AS refId, c.nombre, v.id AS deVentaId, SUM(m.importe) AS importeCentavos,
+               ${SALDO} AS saldoCentavos, c.id IS o.aseguradora_id AS aseguradora
+        FROM (SELECT cliente_id, venta_id, importe_centavos AS importe FROM cuenta_movimientos
+              WHERE venta_id IN ${ventas} AND activo = 1 AND importe_centavos > 0
+              UNION ALL
+              SELECT cliente_id, de_venta_id, importe_centavos FROM cuenta_movimientos
+              WHERE de_venta_id IN ${ventas} AND activo = 1) m
+        JOIN clientes c ON c.id = m.cliente_id
+        JOIN ventas v ON v.id = m.venta_id LEFT JOIN ordenes_trabajo o ON o.id = v.orden_id
+        GROUP BY c.id, v.id ORDER BY c.id, v.id`,
+  ).map(({ aseguradora, saldoCentavos, ...deuda }) => ({
+    medio: 'cuenta',
+    ...deuda,
+    aseguradora: aseguradora === 1,
+    saldoCentavos: aseguradora === 1 ? Infinity : saldoCentavos,
+  }));
 }

@@ -143,7 +143,7 @@ export function totalDelRenglon(r: RenglonNuevo): number {
 }
 
 /** A sale that was put on hold by an earlier version knows only the price. */
-function vueltaDe({ porVolver, cantidad, listaCentavos }: RenglonNuevo): Vuelta {
+export function vueltaDe({ porVolver, cantidad, listaCentavos }: RenglonNuevo): Vuelta {
   if (porVolver) return loQueVuelve(porVolver, cantidad);
   return { valorCentavos: totalRenglon(listaCentavos, cantidad), descuentoPagoCentavos: 0 };
 }

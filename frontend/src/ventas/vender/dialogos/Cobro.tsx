@@ -12,7 +12,7 @@ import { Importes } from '@/ventas/Importes.tsx';
 import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
-import { type Sumas, senaQueSobra, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
+import { type Sumas, senaQueSobra, sumasDe, type Tarifas, vueltaDe } from '../cuentas/sumas.ts';
 import { importeDe } from '../cuentas/textos.ts';
 import { formasDeReintegro } from '../formas.ts';
 import { Importe } from '../Importe.tsx';
@@ -52,10 +52,18 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
   const [medio, setMedio] = useState(rechazado?.cierre.reintegro ?? formas[0]?.medio);
   const forma = formas.find((una) => una.medio === medio);
   const total = importeDe(sumas);
-  const conTicket = venta.renglones.flatMap(({ origen }) => (origen?.tipo === 'ticket' ? origen.itemId : []));
+  const conTicket = venta.renglones.flatMap((renglon) => {
+    if (renglon.origen?.tipo !== 'ticket') return [];
+    const { valorCentavos, descuentoPagoCentavos } = vueltaDe(renglon);
+    return { itemId: renglon.origen.itemId, valorCentavos: valorCentavos - descuentoPagoCentavos };
+  });
   const consulta = useConsulta<Deuda[]>(
     conTicket.length > 0 ? '/ventas/deudas' : null,
-    { items: `${conTicket}`, importe: total.centavos },
+    {
+      items: `${conTicket.map((vuelta) => vuelta.itemId)}`,
+      valores: `${conTicket.map((vuelta) => vuelta.valorCentavos)}`,
+      importe: total.centavos,
+    },
     { sinMemoria: true },
   );
   const deudas = consulta.data ?? [];
