@@ -26,7 +26,12 @@ export const ultimoId = (db: Base, tabla: Sql) => dato<number>(db, sql`SELECT MA
 
 export const variantes = (db: Base) => ids(db, sql`variantes`);
 export const productos = (db: Base) => ids(db, sql`productos`);
-export const clientes = (db: Base) => ids(db, sql`clientes`);
+/** Customers who keep their own books: nobody else buys, pays or brings back in their name. */
+export const CON_CUADERNO = sql`notas IS 'Con cuaderno'`;
+export const clientes = (db: Base) => ids(db, sql`clientes WHERE NOT ${CON_CUADERNO}`);
+export const clientesActivos = (db: Base) => ids(db, sql`clientes WHERE activo = 1 AND NOT ${CON_CUADERNO}`);
+/** Of a sale `v`. */
+export const SIN_CUADERNO = sql`(v.cliente_id IS NULL OR v.cliente_id NOT IN (SELECT id FROM clientes WHERE ${CON_CUADERNO}))`;
 
 /** Earlier lines that a line of a sale can go on with, by naming one in `campo`. */
 export interface Anteriores {

@@ -185,9 +185,15 @@ export const ARCA: Ala = {
       SELECT f.id FROM comprobantes f JOIN comprobantes n ON n.asociado_id = f.id
       WHERE f.clase = 'factura' AND n.estado <> 'descartado' AND (n.detalle IS NULL OR f.detalle IS NOT NULL)
       GROUP BY f.id HAVING COUNT(*) > 1`,
+    // An invoice that was taken back, or followed by another, keeps the notes that were part of it.
     'lo que volvió en un cambio queda acreditado una vez o ninguna': sql`
+      WITH RECURSIVE deLaFactura (id) AS (
+        SELECT c.id FROM comprobantes c WHERE ${FACTURA_VIGENTE}
+        UNION ALL
+        SELECT c.id FROM deLaFactura d JOIN comprobantes c ON c.asociado_id = d.id)
       SELECT r.value ->> 'itemId' AS item
-      FROM comprobantes c, json_each(COALESCE(c.detalle, (SELECT detalle FROM comprobantes WHERE id = c.asociado_id))) r
+      FROM deLaFactura JOIN comprobantes c USING (id),
+           json_each(COALESCE(c.detalle, (SELECT detalle FROM comprobantes WHERE id = c.asociado_id))) r
       WHERE c.estado <> 'descartado' GROUP BY item HAVING SUM(IIF(c.clase = 'factura', -1, 1)) NOT IN (0, 1)`,
     // What a replacement invoices again was credited before.
     'las notas de una factura no acreditan más que ella, y si la anulan, justo lo que quedaba': sql`

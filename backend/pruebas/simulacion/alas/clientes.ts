@@ -1,4 +1,3 @@
-import type { Base } from '#servidor/db/conexion.ts';
 import { sql } from '#servidor/db/sql.ts';
 import { ajusteCliente, registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
 import { ajustarPuntos } from '#servidor/lib/clientes/frecuentes.ts';
@@ -6,10 +5,8 @@ import { bajaCliente, guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala } from '../ala.ts';
-import { clientes, ids, importe, medio, persona } from '../elegir.ts';
+import { clientes, clientesActivos, importe, medio, persona } from '../elegir.ts';
 import { usadoEn } from '../usado.ts';
-
-const activos = (db: Base) => ids(db, sql`clientes WHERE activo = 1`);
 
 export const CLIENTES: Ala = {
   preparar(db) {
@@ -32,7 +29,7 @@ export const CLIENTES: Ala = {
     {
       nombre: 'dar de baja un cliente',
       peso: 2,
-      hacer: ({ db, uno }) => bajaCliente(db, uno(activos(db)), AUTOR),
+      hacer: ({ db, uno }) => bajaCliente(db, uno(clientesActivos(db)), AUTOR),
     },
     {
       nombre: 'cobrar una deuda',
@@ -46,7 +43,7 @@ export const CLIENTES: Ala = {
       nombre: 'ajustar una cuenta',
       peso: 1,
       hacer({ db, uno }) {
-        const id = uno(activos(db));
+        const id = uno(clientesActivos(db));
         ajusteCliente(db, id, { importeCentavos: uno([1, -1]) * importe(uno), detalle: 'Cuaderno' }, AUTOR);
       },
     },

@@ -11,7 +11,7 @@ import { MEDIOS } from '#shared/ventas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
-import { ids, importe, variantes } from '../elegir.ts';
+import { clientesActivos, importe, variantes } from '../elegir.ts';
 
 /** Sales of which everything comes back in the end, with the ways to pay and the invoices of all wings. */
 export const DEVOLUCIONES: Ala = {
@@ -24,7 +24,7 @@ export const DEVOLUCIONES: Ala = {
  */
 function venderYQueVuelvaTodo(tienda: Tienda): void {
   const { db, uno } = tienda;
-  const clienteId = uno(ids(db, sql`clientes WHERE activo = 1`));
+  const clienteId = uno(clientesActivos(db));
   const antes = cuentasDe(db);
   const deQuien = { clienteId, facturar: uno([true, false]) };
   const comprar = (items: Campos[], mas: Campos = {}) => {

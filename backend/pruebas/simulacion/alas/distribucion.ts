@@ -33,6 +33,7 @@ import type { Ala, Tienda } from '../ala.ts';
 import {
   cantidad,
   clientes,
+  clientesActivos,
   ids,
   importe,
   productos,
@@ -70,7 +71,7 @@ export const DISTRIBUCION: Ala = {
       hacer(t) {
         const { db, uno } = t;
         const datos = {
-          clienteId: uno(ids(db, sql`clientes WHERE activo = 1`)),
+          clienteId: uno(clientesActivos(db)),
           items: renglones(t),
           autorizar: uno([true, true, false]),
         };
@@ -136,7 +137,7 @@ export const DISTRIBUCION: Ala = {
         const { db, uno } = t;
         transaccion(db, () => {
           const pedidos = [1, 2].map(() => {
-            const clienteId = uno(ids(db, sql`clientes WHERE activo = 1`));
+            const clienteId = uno(clientesActivos(db));
             return guardarPedido(db, null, { clienteId, items: renglones(t), autorizar: true }, JEFA).id;
           });
           prepararPedidos(db, { ids: pedidos }, JEFA);

@@ -6,6 +6,7 @@ import { CATALOGO } from './catalogo.ts';
 import { CLIENTES } from './clientes.ts';
 import { COMPRAS } from './compras.ts';
 import { COPIAS } from './copias.ts';
+import { CUADERNOS } from './cuadernos.ts';
 import { DEVOLUCIONES } from './devoluciones.ts';
 import { DISTRIBUCION } from './distribucion.ts';
 import { LAVADERO } from './lavadero.ts';
@@ -40,6 +41,7 @@ export const ALAS: readonly Ala[] = [
   MASCOTAS,
   BICIS,
   DEVOLUCIONES,
+  CUADERNOS,
   RODADOS,
   TIENDAS_ONLINE,
   MERCADO_PAGO,

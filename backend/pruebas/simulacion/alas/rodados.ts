@@ -28,7 +28,17 @@ import { guardarUnidad } from '#servidor/lib/rodados/unidades/guardar.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Paso, Tienda } from '../ala.ts';
-import { ids, importe, medio, persona, type Uno, ultimoId, ultimos, unaDeCada } from '../elegir.ts';
+import {
+  clientesActivos,
+  ids,
+  importe,
+  medio,
+  persona,
+  type Uno,
+  ultimoId,
+  ultimos,
+  unaDeCada,
+} from '../elegir.ts';
 import { seDevolvio } from '../usado.ts';
 
 const moneda = (uno: Uno) => uno(['ARS', 'ARS', 'USD']);
@@ -167,7 +177,7 @@ export const RODADOS: Ala = {
             t,
             unaDeCada(uno, 5) ? undefined : sql`activo = 1 AND estado IN ('preparacion', 'disponible')`,
           ),
-          clienteId: uno(ids(db, sql`clientes WHERE activo = 1`)),
+          clienteId: uno(clientesActivos(db)),
           moneda: moneda(uno),
           precioCentavos: uno([null, precio(uno)]),
           gastosTransferenciaCentavos: uno([0, 12_345]),

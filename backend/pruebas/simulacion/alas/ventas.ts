@@ -19,6 +19,7 @@ import {
   persona,
   productos,
   renglonQueSigue,
+  SIN_CUADERNO,
   ultimoId,
   ultimos,
   variantes,
@@ -43,7 +44,7 @@ const SE_PUEDE_REHACER = sql`
   AND NOT EXISTS (SELECT 1 FROM diferencias_sin_conexion WHERE venta_id = v.id AND detalle LIKE 'Abono:%')`;
 
 const VENDIDAS: Anteriores = {
-  tabla: sql`venta_items`,
+  tabla: sql`(SELECT i.* FROM venta_items i JOIN ventas v ON v.id = i.venta_id WHERE ${SIN_CUADERNO})`,
   vigentes: sql`cantidad > 0 AND venta_id IN (SELECT id FROM ventas WHERE estado = 'cerrada')`,
   campo: 'devuelveItemId',
 };
@@ -337,7 +338,10 @@ function devolucion({ db, uno }: Tienda): Campos {
 }
 
 function codigosDeVales(db: Base): string[] {
-  return columna<string>(db, sql`SELECT codigo FROM vales ORDER BY id DESC LIMIT 4`);
+  return columna<string>(
+    db,
+    sql`SELECT codigo FROM vales LEFT JOIN ventas v ON v.id = venta_id WHERE ${SIN_CUADERNO} ORDER BY vales.id DESC LIMIT 4`,
+  );
 }
 
 function prendaReservada({ items }: Campos): Campos | undefined {

@@ -319,14 +319,16 @@ test('goods that are the customer’s again are invoiced, also when notes had le
   anular(db, primera);
   expect(rechazo(() => descartar(db, 2, AUTOR))).toContain('Su factura ya se anuló');
   await pasar();
-  anular(db, segunda);
+  const quedeComoEstaba = anular(db, segunda);
   await pasar();
+  quedeComoEstaba();
   expect(todos(db)).toEqual([
     'Factura B 121000 autorizado',
     'Nota B 121000 autorizado → 1',
     'Factura B 121000 autorizado',
     'Nota B 121000 autorizado → 3',
     'Factura B 242000 autorizado',
+    'Nota B 121000 pendiente → 5',
   ]);
 });
 
