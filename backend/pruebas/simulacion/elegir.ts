@@ -30,8 +30,8 @@ export const productos = (db: Base) => ids(db, sql`productos`);
 export const CON_CUADERNO = sql`notas IS 'Con cuaderno'`;
 export const clientes = (db: Base) => ids(db, sql`clientes WHERE NOT ${CON_CUADERNO}`);
 export const clientesActivos = (db: Base) => ids(db, sql`clientes WHERE activo = 1 AND NOT ${CON_CUADERNO}`);
-/** Of a sale `v`. */
-export const SIN_CUADERNO = sql`(v.cliente_id IS NULL OR v.cliente_id NOT IN (SELECT id FROM clientes WHERE ${CON_CUADERNO}))`;
+/** The sales to them. */
+export const ANOTADAS = sql`(SELECT id FROM ventas WHERE cliente_id IN (SELECT id FROM clientes WHERE ${CON_CUADERNO}))`;
 
 /** Earlier lines that a line of a sale can go on with, by naming one in `campo`. */
 export interface Anteriores {
@@ -43,10 +43,11 @@ export interface Anteriores {
 
 /** Mostly one that can be: now and then one that was taken home, came back or was cancelled already. */
 export function renglonQueSigue(db: Base, uno: Uno, { tabla, vigentes, campo }: Anteriores): Campos {
-  const cuales = unaDeCada(uno, 4) ? tabla : sql`${tabla} WHERE ${vigentes}`;
+  const cuales = unaDeCada(uno, 4) ? sql`1` : vigentes;
+  const ajeno = campo === 'devuelveItemId' ? sql`venta_id NOT IN ${ANOTADAS}` : sql`1`;
   const hay = filas<{ id: number; varianteId: number; cantidad: number }>(
     db,
-    sql`SELECT id, variante_id AS varianteId, cantidad FROM ${cuales} ORDER BY id DESC LIMIT 8`,
+    sql`SELECT id, variante_id AS varianteId, cantidad FROM ${tabla} WHERE ${cuales} AND ${ajeno} ORDER BY id DESC LIMIT 8`,
   );
   if (hay.length === 0) return { varianteId: uno(variantes(db)), cantidad: 1 };
   const { id, ...renglon } = uno(hay);

@@ -11,6 +11,7 @@ import { anularVale, emitirVale } from '#servidor/lib/ventas/vales.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import {
+  ANOTADAS,
   type Anteriores,
   cantidad,
   clientes,
@@ -19,7 +20,6 @@ import {
   persona,
   productos,
   renglonQueSigue,
-  SIN_CUADERNO,
   ultimoId,
   ultimos,
   variantes,
@@ -44,7 +44,7 @@ const SE_PUEDE_REHACER = sql`
   AND NOT EXISTS (SELECT 1 FROM diferencias_sin_conexion WHERE venta_id = v.id AND detalle LIKE 'Abono:%')`;
 
 const VENDIDAS: Anteriores = {
-  tabla: sql`(SELECT i.* FROM venta_items i JOIN ventas v ON v.id = i.venta_id WHERE ${SIN_CUADERNO})`,
+  tabla: sql`venta_items`,
   vigentes: sql`cantidad > 0 AND venta_id IN (SELECT id FROM ventas WHERE estado = 'cerrada')`,
   campo: 'devuelveItemId',
 };
@@ -340,7 +340,7 @@ function devolucion({ db, uno }: Tienda): Campos {
 function codigosDeVales(db: Base): string[] {
   return columna<string>(
     db,
-    sql`SELECT codigo FROM vales LEFT JOIN ventas v ON v.id = venta_id WHERE ${SIN_CUADERNO} ORDER BY vales.id DESC LIMIT 4`,
+    sql`SELECT codigo FROM vales WHERE COALESCE(venta_id, 0) NOT IN ${ANOTADAS} ORDER BY id DESC LIMIT 4`,
   );
 }
 

@@ -143,8 +143,18 @@ export function verificarCajaAbierta(db: Base, cobroId: number): void {
 /** Takes a collection out of its shift, or puts it back. */
 export function activarCobro(db: Base, cobroId: number, activo: boolean): void {
   verificarCajaAbierta(db, cobroId);
+  // At another till, while the one that took it was still open.
+  if (!activo && estaDevuelto(db, cobroId)) throw yaSeDevolvio();
   ejecutar(db, sql`UPDATE cobros SET activo = ${activo ? 1 : 0} WHERE id = ${cobroId}`);
 }
+
+export function estaDevuelto(db: Base, cobroId: number): boolean {
+  const devuelto = sql`SELECT 1 FROM auditoria
+    WHERE entidad = 'cobro_devuelto' AND entidad_id = ${cobroId} AND accion = 'crear' AND deshecha_por IS NULL`;
+  return dato(db, devuelto) !== undefined;
+}
+
+export const yaSeDevolvio = () => new ErrorUsuario('De esa plata no queda nada para devolver.');
 
 /** "transferencia", as the activity list writes it. */
 export function textoMedio(medio: keyof typeof NOMBRE_MEDIO): string {

@@ -1,12 +1,20 @@
 import { formatearImporte, formatearMoneda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, fila, sql, transaccion } from '../../db/sql.ts';
+import { fila, sql, transaccion } from '../../db/sql.ts';
 import { type Derecho, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado, sinPermiso } from '../nucleo/errores.ts';
 import { obtenerUsuario } from '../nucleo/usuarios.ts';
-import { activarCobro, type CobroNuevo, registrarCobro, textoMedio, validarCobro } from './cobros.ts';
+import {
+  activarCobro,
+  type CobroNuevo,
+  estaDevuelto,
+  registrarCobro,
+  textoMedio,
+  validarCobro,
+  yaSeDevolvio,
+} from './cobros.ts';
 
 /**
  * Money that goes back after the till that took it was counted: out of today's, and off the paper that it was paid for,
@@ -149,14 +157,6 @@ function leerCobro(db: Base, id: number | null): CobroHecho | undefined {
 
 const papelDe = (db: Base, cobro: CobroHecho) =>
   [...PAPELES.values()].find((papel) => papel.tipo === cobro.tipo && (papel.es?.(db, cobro) ?? true));
-
-function estaDevuelto(db: Base, cobroId: number): boolean {
-  const devuelto = sql`SELECT 1 FROM auditoria
-    WHERE entidad = 'cobro_devuelto' AND entidad_id = ${cobroId} AND accion = 'crear' AND deshecha_por IS NULL`;
-  return dato(db, devuelto) !== undefined;
-}
-
-export const yaSeDevolvio = () => new ErrorUsuario('De esa plata no queda nada para devolver.');
 
 /** Each payment of a plan stands on those before it. */
 export const huboOtros = () =>

@@ -5,8 +5,8 @@ import { convertirSiSePuede, formatearMoneda, nombreUnidad, textoCuotas } from '
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, fila, filas, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
-import { activarCobro } from '../../caja/cobros.ts';
-import { type CobroHecho, huboOtros, type Papel, yaSeDevolvio } from '../../caja/devueltos.ts';
+import { activarCobro, yaSeDevolvio } from '../../caja/cobros.ts';
+import { type CobroHecho, huboOtros, type Papel } from '../../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, campos, enteroDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
