@@ -27,9 +27,12 @@ interface Soltado {
 export function soltar(antes: Borrador, despues: Borrador): Soltado {
   if (antes.id !== despues.id || despues.envio) return { venta: despues, sueltos: [] };
   if (seVacio(antes, despues) && !estaPaga(despues)) {
-    // With nothing but its lines, it was as good as new without them.
-    const venta = soloTeniaRenglones(despues) ? despues : borradorNuevo();
-    return { venta, sueltos: loQueSeNota(despues) };
+    // With nothing but its lines, it is as good as new without them.
+    if (soloTeniaRenglones(despues)) return { venta: despues, sueltos: [] };
+    if (mismoCliente(antes, despues)) return { venta: borradorNuevo(), sueltos: loQueSeNota(despues) };
+    // An order left because somebody else was chosen, who is the next one.
+    const sueltos = loQueSeNota({ ...despues, cliente: undefined });
+    return { venta: conCliente(borradorNuevo(), despues.cliente), sueltos };
   }
   const roto = lazosDe(despues).find((lazo) => lazo.tieneLoSuyo(antes) && !lazo.tieneLoSuyo(despues));
   if (!roto) return { venta: despues, sueltos: [] };

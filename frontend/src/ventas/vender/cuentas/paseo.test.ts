@@ -138,6 +138,7 @@ function pasear(semilla: number, pasos: number): void {
   }
   function ponerCliente(cliente: Comprador | undefined): void {
     cambiar((b) => conCliente(b, cliente));
+    expect(actual.venta.cliente).toEqual(cliente);
     ponerPrecios();
   }
   function traer(cliente: Comprador, clase: ClaseDePapel): void {
