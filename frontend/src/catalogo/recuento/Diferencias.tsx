@@ -8,10 +8,8 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearMes } from '@/nucleo/formato.ts';
-import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
 export function Diferencias() {
-  const { decir } = useSesion();
   const consulta = useConsulta<DiferenciaMensual[]>('/recuentos/diferencias');
   const meses = consulta.data ?? [];
   const falto = sumarPor(meses, (m) => m.costoFaltantesCentavos);
@@ -44,7 +42,7 @@ export function Diferencias() {
           { titulo: 'Mes', celda: (m) => <b>{enMayuscula(formatearMes(m.mes))}</b> },
           { titulo: 'Controles', ancho: 5.5, numero: true, prescindible: true, celda: (m) => m.recuentos },
           {
-            titulo: decir('{Productos} con faltante'),
+            titulo: 'Con faltante',
             ancho: 7,
             numero: true,
             celda: (m) => formatearNumero(m.conFaltante),
@@ -56,7 +54,7 @@ export function Diferencias() {
             celda: (m) => <Dinero centavos={m.costoFaltantesCentavos} />,
           },
           {
-            titulo: decir('{Productos} con sobrante'),
+            titulo: 'Con sobrante',
             ancho: 7,
             numero: true,
             celda: (m) => formatearNumero(m.conSobrante),
