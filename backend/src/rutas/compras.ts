@@ -13,6 +13,7 @@ import { listarCompras, obtenerCompra } from '../lib/compras/ficha.ts';
 import { cancelarPedido, crearPedido } from '../lib/compras/pedidos.ts';
 import { recibirCompra } from '../lib/compras/recibir.ts';
 import { pedidoSugerido, preciosARevisar } from '../lib/compras/sugerido.ts';
+import { quizasYaContadas } from '../lib/compras/yaContadas.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { funcionesActivas } from '../lib/nucleo/funciones.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
@@ -37,6 +38,7 @@ export function rutasCompras(db: Base): Router {
     return listaLarga(await pedidoSugerido(db, { proveedorId: p.query.proveedorId, conOfertas }));
   });
   r.post('/revisar-precios', ver, (p) => preciosARevisar(db, datos(p).renglones));
+  r.post('/ya-contadas', ver, (p) => quizasYaContadas(db, datos(p).renglones));
 
   r.get('/cuentas', ver, () => cuentasProveedores(db));
   r.get('/cuentas/exportar', ver, async (p) =>

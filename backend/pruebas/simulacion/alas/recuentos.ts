@@ -32,15 +32,21 @@ async function contarDeADos(tienda: Tienda): Promise<void> {
     }
   }
   for (const { estante, id } of recuentos) {
-    estante.anotarLoPendiente();
+    // Somebody may type the invoices the day after.
+    estante.anotarLoPendiente(uno([true, false]));
     const { items } = await detalleRecuento(db, id);
     const dudas = items
       .filter((i) => i.dudoso !== 0)
       .map((i) => ({ varianteId: i.varianteId, dudoso: i.dudoso, yaEstaba: estante.yaEstaba(id) }));
     aplicarRecuento(db, id, { conMovido: true, sinContarEnCero: uno([true, false]), dudas }, AUTOR);
+    estante.cerrar();
   }
-  for (const { llegarLoVendido, varianteId, hay } of estantes) {
-    llegarLoVendido();
+  for (const { anotarLoPendiente, llegarLoVendido, varianteId, hay } of estantes) {
+    for (const llegar of uno([
+      [anotarLoPendiente, llegarLoVendido],
+      [llegarLoVendido, anotarLoPendiente],
+    ]))
+      llegar();
     assert.equal(leerStock(db, varianteId), hay(), `El stock de la variante ${varianteId} no es lo que hay`);
   }
 }
@@ -55,6 +61,9 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   const producto = crearProducto(db, datos, AUTOR, TODAS);
   const varianteId = producto.variantes[0]?.id ?? 0;
   const sinAnotar: (() => void)[] = [];
+  const sinCargar: (() => void)[] = [];
+  let cerrado = false;
+  let seConto = false;
   const sinLinea: (() => void)[] = [];
   /** Of what was entered since the first pass, whether the pile was counted after it moved. */
   const vistos: boolean[] = [];
@@ -68,14 +77,19 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   };
 
   /** It is entered at once, or when somebody gets round to it. */
-  function mover(pila: keyof typeof pilas, cuanto: number, anotar: () => unknown): void {
+  function mover(
+    pila: keyof typeof pilas,
+    cuanto: number,
+    pendientes: (() => void)[],
+    anotar: (yaContado: boolean) => unknown,
+  ): void {
     pilas[pila] += cuanto;
     const seCuentaDespues = !contadas[pila];
-    sinAnotar.push(() => {
-      anotar();
+    pendientes.push(() => {
+      anotar(cerrado && (seCuentaDespues || seConto));
       if (contadas.frente) vistos.push(seCuentaDespues);
     });
-    if (uno([true, false])) hacerTodo(sinAnotar);
+    if (uno([true, false])) hacerTodo(pendientes);
   }
 
   function vende(): void {
@@ -98,12 +112,17 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   function recibe(): void {
     const cantidad = uno([6, 24]);
     const renglones = [{ varianteId, cantidad, costoCentavos: 50 }];
-    mover('deposito', cantidad, () => recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR));
+    mover('deposito', cantidad, sinCargar, (yaContada) => {
+      const yaContadas = yaContada ? [varianteId] : [];
+      recibirCompra(db, { renglones, medio: 'transferencia', yaContadas }, AUTOR);
+    });
   }
 
   function rompe(): void {
     if (pilas.frente === 0) return;
-    mover('frente', -1, () => ajustarStock(db, varianteId, leerStock(db, varianteId) - 1, 'Rotura', AUTOR));
+    mover('frente', -1, sinAnotar, () =>
+      ajustarStock(db, varianteId, leerStock(db, varianteId) - 1, 'Rotura', AUTOR),
+    );
   }
 
   return {
@@ -123,13 +142,20 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
       contadas[pila] = true;
       unMinuto();
     },
-    anotarLoPendiente: () => hacerTodo(sinAnotar),
+    anotarLoPendiente(conLasCompras = true) {
+      hacerTodo(sinAnotar);
+      if (conLasCompras) hacerTodo(sinCargar);
+    },
+    cerrar() {
+      cerrado = true;
+    },
     llegarLoVendido: () => hacerTodo(sinLinea),
     /** What was seen in part can't be told: it is counted again. */
     yaEstaba(recuentoId: number): boolean {
       if (vistos.includes(true) && vistos.includes(false)) {
         unMinuto();
         contar(db, recuentoId, { varianteId, cantidad: hay(), modo: 'fijar' });
+        seConto = true;
       }
       return vistos[0] ?? false;
     },

@@ -1,4 +1,4 @@
-import { redondear } from '#shared/formato.ts';
+import { haceDias, redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, sql } from '../../db/sql.ts';
 import { enTandas } from '../nucleo/respiro.ts';
@@ -63,6 +63,22 @@ export function reponerLoYaContado(
     const { movimientoId } = moverStock(db, varianteId, cuanto, causa);
     if (cuanto === faltaba) anotarPerdida(db, movimientoId, referencia);
   }
+}
+
+const DIAS_SIN_CARGAR = 7;
+
+/**
+ * By variant, how many more last week's counts found than the stock said: they may be a delivery that was on the shelf
+ * before anybody entered it.
+ */
+export function sobraronHacePoco(db: Base, varianteIds: readonly number[]): Map<number, number> {
+  const sobraron = filas<{ varianteId: number; sobro: number }>(
+    db,
+    sql`SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS sobro FROM movimientos_stock
+        WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${haceDias(DIAS_SIN_CARGAR)} AND +tipo = 'recuento'
+        GROUP BY variante_id HAVING sobro > 0`,
+  );
+  return new Map(sobraron.map((s) => [s.varianteId, s.sobro]));
 }
 
 export interface DiferenciaMensual {

@@ -9,13 +9,13 @@ import type { RenglonValido } from './renglones.ts';
 /** What a receipt does to the catalogue: stock, lots, costs and prices. All inside the receipt's transaction. */
 
 /** How the stock ledger tells of it. */
-interface PorLaCompra {
+export interface PorLaCompra {
   compraId: number;
   motivo: string;
   autorId: number;
 }
 
-const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: PorLaCompra) => ({
+export const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: PorLaCompra) => ({
   tipo,
   motivo,
   usuarioId: autorId,
@@ -24,8 +24,8 @@ const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: Po
 
 /** Puts the line's goods where a sale takes them from. Gives the lot that it made, if any. */
 export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaCompra): number | null {
-  const { varianteId, cantidad, vencimiento, compuesto, nombre } = renglon;
-  const entradas = compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
+  const { vencimiento, nombre } = renglon;
+  const entradas = entradasDe(db, renglon);
   const causa = causaDe('compra', por);
   const [entra] = entradas;
   const suelto = vencimiento && entra && articuloSuelto(db, renglon);
@@ -39,16 +39,24 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaComp
   return loteId;
 }
 
+/** Down to the articles that keep their own stock. */
+export const entradasDe = (db: Base, { varianteId, cantidad, compuesto }: RenglonValido): Salida[] =>
+  compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
+
 /** Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. */
 export function retirarMercaderia(db: Base, por: PorLaCompra): void {
   const causa = causaDe('anulacion', por);
-  for (const entro of filas<Salida>(
+  // What a count had found before stays found.
+  for (const entro of filas<Salida & { contado: 0 | 1 }>(
     db,
-    sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad FROM movimientos_stock
-        WHERE referencia = ${causa.referencia} AND tipo IN ('compra', 'anulacion') GROUP BY variante_id ORDER BY MIN(id)`,
+    sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad, tipo = 'recuento' AS contado
+        FROM movimientos_stock
+        WHERE referencia = ${causa.referencia} AND (tipo IN ('compra', 'anulacion') OR tipo = 'recuento')
+        GROUP BY variante_id, contado ORDER BY MIN(id)`,
   )) {
     const sale = redondear(entro.cantidad);
-    if (sale !== 0) moverStock(db, entro.varianteId, -sale, causa);
+    const tipo = entro.contado ? 'recuento' : causa.tipo;
+    if (sale !== 0) moverStock(db, entro.varianteId, -sale, { ...causa, tipo });
   }
   ejecutar(
     db,

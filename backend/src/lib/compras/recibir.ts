@@ -5,7 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion, transaccionGrande } from '../../db/sql.ts';
 import { salidaDeCaja } from '../caja/salidas.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, diaONada, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, diaONada, estaVacio, idDe, idsDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { anotarEnCuenta } from './cuentas.ts';
@@ -16,10 +16,12 @@ import { recordarImportacion } from './importacionCompras/analisis.ts';
 import { actualizarPrecios, costosNuevos, ingresarRenglon } from './mercaderia.ts';
 import { type Proveedor, proveedorElegido } from './proveedores.ts';
 import { importeDeArticulo, type RenglonValido, totalDe, validarRenglones } from './renglones.ts';
+import { descontarYaContadas } from './yaContadas.ts';
 
 /**
  * Goods arrive, against an order or not. `datos` is {pedidoId, proveedorId, renglones, pagoCentavos, medio, vence,
- * remito, factura, fecha, notas, precios, importacion}.
+ * remito, factura, fecha, notas, precios, importacion, yaContadas}, the last with the variants that a stock count had
+ * found before.
  */
 export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioDeCompra {
   const esLarga = Array.isArray(datos.renglones) && datos.renglones.length > 100;
@@ -29,9 +31,9 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
     const { id, numero } = guardarCompra(db, recepcion, autorId);
 
     const motivo = `Compra N.º ${numero}${remito ? ` (remito ${remito})` : ''}`;
-    guardarRenglones(db, id, recepcion.renglones, (renglon) =>
-      ingresarRenglon(db, renglon, { compraId: id, motivo, autorId }),
-    );
+    const porLaCompra = { compraId: id, motivo, autorId };
+    guardarRenglones(db, id, recepcion.renglones, (renglon) => ingresarRenglon(db, renglon, porLaCompra));
+    descontarYaContadas(db, idsDe(datos.yaContadas), porLaCompra);
     const precios = actualizarPrecios(db, llegados(recepcion.renglones), recepcion.precios);
 
     if (proveedor) {

@@ -1,4 +1,4 @@
-import { Checkbox, Stack, Text } from '@mantine/core';
+import { Checkbox, Stack } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
@@ -59,12 +59,6 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
         <Dato titulo="Sin contar">{formatearNumero(sinContar)}</Dato>
         <Dato titulo="Pasadas que no entraron">{rechazadas > 0 && rechazadas}</Dato>
       </div>
-      {diferencias > conFaltante && (
-        <Text size="sm" c="dimmed">
-          Lo que sobra, ¿llegó con una compra que todavía no cargaste? Cargala antes de corregir, o se va a
-          sumar dos veces.
-        </Text>
-      )}
       {dudosos.length > 0 && (
         <Stack gap="xs" mah="40vh" style={{ overflowY: 'auto' }}>
           {dudosos.map((item) => (

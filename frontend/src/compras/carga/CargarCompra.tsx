@@ -18,6 +18,7 @@ import { Editor } from './Editor.tsx';
 import { useGuardar, useYaSeVio } from './guardar.ts';
 import { aceptados, type PreciosNuevos, proponer, RevisarPrecios } from './RevisarPrecios.tsx';
 import { comoEntrada, totalDe } from './renglones.ts';
+import { useYaContadas, YaContadas } from './YaContadas.tsx';
 
 /** Goods arrive: first the lines, then the voucher and the payment, then the prices that their costs move. */
 export function CargarCompra() {
@@ -50,6 +51,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   const total = totalDe(renglones);
   const visto = useYaSeVio();
   const [precios, setPrecios] = useState<PreciosNuevos>([]);
+  const contadas = useYaContadas(renglones);
 
   const guardar = useGuardar(compraEnCurso, {
     camino: '/compras',
@@ -60,6 +62,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         renglones: comoEntrada(borrador.renglones),
         pagoCentavos: pagoDe(borrador),
         precios: aceptados(precios),
+        yaContadas: contadas.elegidas,
       };
     },
     aviso: ({ numero }) => `Compra N.º ${numero} guardada`,
@@ -91,7 +94,13 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     <Dialogo
       titulo={`Compra por ${formatearDinero(total)}`}
       ancho={44}
-      enviar={{ texto: 'Confirmar', deshabilitado: !visto, ...seguir, error: seguir.error ?? guardar.error }}
+      enviar={{
+        texto: 'Confirmar',
+        deshabilitado: !visto,
+        esperando: contadas.esperando,
+        ...seguir,
+        error: seguir.error ?? guardar.error,
+      }}
       alCerrar={alCerrar}
     >
       <Columnas>
@@ -108,6 +117,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         />
       </Columnas>
       <CamposFactura f={f} totalCentavos={total} />
+      <YaContadas {...contadas} />
       <Divider />
       <Pago f={f} total={total} />
       <CampoNotas {...f.texto('notas')} />
