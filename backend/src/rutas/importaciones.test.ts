@@ -181,7 +181,15 @@ test('an import is taken back whole but for what was changed since, and the corr
     ['Código', 'Precio'],
     ['C', 7],
   ]);
+  const tercera = await importar([
+    ['Código', 'Precio'],
+    ['C', 8],
+  ]);
   await c.dueno.patch(`/productos/${pinza.id}`, { notas: 'revisada' });
+  expect((await c.dueno.deshacer(segunda.cambio)).cuerpo.error.mensaje).toBe(
+    'Lo que trajo ese archivo se cambió después de esto.',
+  );
+  await deshacer(tercera.cambio);
   await deshacer(segunda.cambio);
   expect(await deshacer(primera.cambio)).toBe(
     'Deshizo: Importó planilla.xlsx: 1 nuevos y 3 actualizados (1 no se tocaron porque se usaron o cambiaron después)',

@@ -29,7 +29,7 @@ import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catal
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, mismoValor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
 import { type Importado, mapeoEnUso, quedaronAfuera, seAplica } from '../planillas/revision.ts';
@@ -132,6 +132,10 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
     if (SE_BUSCAN.some(cambio)) indexarProducto(db, id);
   }
   cambiados += devolverPrecios(db, precios, preciosGuardados(despues));
+  // What was created and used since stays, whatever is undone first.
+  const soloCambio = idsDe(creados).length + listaDe(stock).length === 0;
+  if (soloCambio && cambiados > 0 && cambiados === Object.keys(campos(actualizados)).length)
+    throw cambiadoDespues('Lo que trajo ese archivo');
 
   for (const { varianteId, delta } of listaDe(stock)) {
     const causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien } as const;
