@@ -182,7 +182,14 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
   const parada = hoja.lista.find((p) => p.id === abierta?.id);
   const salio = hoja.salida !== null;
   const cerrar = () => setAbierta(null);
-  const tomarInforme = (p: Parada) => rinde && p.informe && confirmar.hacer(p.id, p.informe.fecha);
+  // It asks first for what the phones have sent meanwhile.
+  const [confirmando, setConfirmando] = useState<number>();
+  async function tomarInforme(p: Parada) {
+    if (!rinde || !p.informe) return;
+    setConfirmando(p.id);
+    await confirmar.hacer(p.id, p.informe.fecha);
+    setConfirmando(undefined);
+  }
   return (
     <>
       <Lista
@@ -234,6 +241,7 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
                   variant="light"
                   tabIndex={-1}
                   rightSection={<Tecla>C</Tecla>}
+                  loading={confirmando === p.id}
                   onClick={() => tomarInforme(p)}
                 >
                   Confirmar
