@@ -109,6 +109,47 @@ test('a half-filled product, and prices typed in a list, are still there after a
   await expect.poll(() => precio.inputValue()).toContain('950');
 });
 
+test('a price left half typed says that it came back, unless it changed or somebody else signed in since', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { id } = await cargar(dueno, 'Alfajor', 1000, '7790000000017');
+  const beto = await comercio.empleado({ productos: 'editar' });
+  await beto.post('/mi-recorrido');
+  await beto.post('/mi-pin', { pin: '2468' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, `/productos/${id}/editar`);
+  const formulario = pagina.getByRole('dialog', { name: 'Cambiar el producto' });
+  const precio = formulario.getByLabel('Precio de venta');
+  const volvio = formulario.getByText('Volvió lo que dejaste sin guardar: precio de venta.');
+  const dejarAMedias = async () => {
+    await precio.fill('1');
+    await pulsar('F1');
+    await formulario.waitFor({ state: 'detached' });
+  };
+
+  await dejarAMedias();
+  await pagina.goBack();
+  await volvio.waitFor();
+  expect(await precio.inputValue()).toBe('1');
+  await pulsar('F8');
+  await volvio.waitFor({ state: 'detached' });
+  expect(await precio.inputValue()).toBe('1.000');
+
+  await dejarAMedias();
+  await dueno.patch(`/productos/${id}`, { precioCentavos: 120_000 });
+  await pagina.goBack();
+  await expect.poll(() => precio.inputValue()).toBe('1.200');
+  expect(await volvio.count()).toBe(0);
+
+  await dejarAMedias();
+  await pulsar('Control+l', 'b');
+  await teclear('2468\n');
+  await pagina.getByRole('link', { name: 'Productos' }).click();
+  await pagina.getByText('Alfajor').click();
+  await pulsar('F3');
+  await formulario.waitFor();
+  expect(await precio.inputValue()).toBe('1.200');
+});
+
 test('a record left open changes only what is typed in it, from what is stored by then', async () => {
   const comercio = await comercioConPantallas('taller');
   const { dueno } = comercio;

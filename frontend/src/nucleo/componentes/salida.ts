@@ -19,6 +19,10 @@ export interface AMedias {
   guardar(): void;
   /** Fills the form with what was left of it, and says how many answers that were. */
   retomar(): number;
+  /** What came back so, by name, */
+  vuelto: readonly string[];
+  /** and how to drop it. */
+  soltar(): void;
 }
 
 const conservan = new WeakMap<Element, AMedias>();

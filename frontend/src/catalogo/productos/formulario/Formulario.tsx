@@ -12,7 +12,7 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { AGREGADOS, guardarAgregados } from '../agregados.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
-import { aMediasDe } from './aMedias.ts';
+import { useLoDejado } from './aMedias.ts';
 import {
   type Borrador,
   borradorDe,
@@ -37,13 +37,14 @@ export function NuevoProducto({ codigo = null, inicial, desde }: Alta) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
-  const [borrador, setBorrador] = useState<Borrador>(() => ({
+  const [vacio] = useState<Borrador>(() => ({
     ...VACIO,
     ...inicial,
     codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
   }));
+  const [borrador, setBorrador] = useState(vacio);
   const f = atarCampos(borrador, setBorrador);
-  const aMedias = aMediasDe(`nuevo ${codigo ?? ''}`, f, borrador);
+  const aMedias = useLoDejado(`nuevo ${codigo ?? ''}`, f, vacio);
   const [cargados, setCargados] = useState(0);
   const cerrar = desde?.alCerrar ?? (() => abrir());
 
@@ -111,7 +112,7 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
     empieza: !producto.controlaStock,
   });
   const f = useFormulario(antes, producto);
-  const aMedias = aMediasDe(`cambio ${producto.id}`, f, f.cambios);
+  const aMedias = useLoDejado(`cambio ${producto.id}`, f, antes);
   const volver = () => (completa ? abrir() : abrir(producto.id));
 
   const guardar = useAccion(
