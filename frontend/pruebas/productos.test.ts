@@ -65,6 +65,16 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   const etiquetas = pagina.getByRole('grid', { name: 'Etiquetas para imprimir' });
   await dice(etiquetas).toMatch(/Alfajor.*Caramelo/s);
   expect(await etiquetas.innerText()).not.toContain('Gaseosa');
+
+  // The cursor is in the percentage, and leaving afterwards loses nothing.
+  await pagina.goto(`${comercio.url}/productos/aumento`);
+  await pagina.getByLabel('Porcentaje').waitFor();
+  await teclear('10');
+  await dice(vista).toContain('Gaseosa');
+  await pulsar('Enter');
+  await pagina.getByText(/^Aumentaste/).waitFor();
+  await pulsar('Escape');
+  await pagina.getByRole('searchbox').waitFor();
 });
 
 test('a garment is loaded with its sizes and their codes, and its price and stock are put right', async () => {

@@ -51,7 +51,8 @@ export default function Aumento() {
   }
 
   return (
-    <Pagina titulo="Aumentar precios" volver="/productos" porGuardar>
+    // What was typed for an increase is done with it.
+    <Pagina key={aplicado?.cambioId} titulo="Aumentar precios" volver="/productos" porGuardar={!aplicado}>
       {!puede('productos', 'editar') ? (
         <Vacio
           icono={IconLock}
@@ -75,7 +76,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     categoriaId: null,
   });
   const { listas } = useCatalogos();
-  const { cambio, campos } = usePorcentaje();
+  const { cambio, campos } = usePorcentaje({ autoFocus: true });
   const cuerpo = cambio && { ...cuales.datos, ...cambio };
   const vista = useQuery({
     queryKey: ['aumento', cuerpo],
@@ -117,8 +118,8 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
       alPrincipio
       costado={
         <Tarjeta>
-          {tiene('aumentos_proveedor') && <CampoProveedor autoFocus {...cuales.campo('proveedorId')} />}
-          <CampoCategoria autoFocus={!tiene('aumentos_proveedor')} {...cuales.campo('categoriaId')} />
+          {tiene('aumentos_proveedor') && <CampoProveedor {...cuales.campo('proveedorId')} />}
+          <CampoCategoria {...cuales.campo('categoriaId')} />
           {campos}
           <Boton
             variant="filled"

@@ -12,7 +12,7 @@ export interface PorPorcentaje {
 }
 
 /** By how much prices change: the fields, and the change once they say a possible one. */
-export function usePorcentaje() {
+export function usePorcentaje({ autoFocus = false } = {}) {
   const delComercio = useRedondeo();
   const [porcentaje, setPorcentaje] = useState<number | null>(null);
   const [elegido, setElegido] = useState<Redondeo>();
@@ -26,6 +26,7 @@ export function usePorcentaje() {
         <CampoPorcentaje
           label="Porcentaje"
           required
+          autoFocus={autoFocus}
           description="Para bajar: -10"
           error={Boolean(porcentaje) && !posible && 'Entre -90 y 500.'}
           negativos
