@@ -187,9 +187,9 @@ function PorCategoria({ resumen, elegida, alElegir }: PropsResumen) {
                 aria-pressed={id === elegida}
                 onClick={() => alElegir(id === elegida ? null : id)}
                 label={
-                  <Group component="span" justify="space-between" wrap="nowrap" gap="xs">
+                  <Group component="span" gap="0 0.5rem">
                     <span>{nombre}</span>
-                    <Dinero centavos={totalCentavos} fw={600} />
+                    <Dinero centavos={totalCentavos} fw={600} ml="auto" />
                   </Group>
                 }
               />

@@ -9,6 +9,7 @@ import {
   useEffect,
   useEffectEvent,
   useId,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
@@ -91,6 +92,8 @@ const ANCHO_FLEXIBLE = 12;
 const ANCHO_NOMBRE = 16;
 const ANCHO_MINIMO = 7;
 const ANCHO_MARCA = 2.5;
+/** Enough for any amount: what still doesn't fit is no figure. */
+const ANCHO_CIFRA = 13;
 const ANCHO_CON_PALABRAS = 52;
 const ANCHO_COMODO = 32;
 const MAYOR_HOLGURA = 1.5;
@@ -121,7 +124,8 @@ export function Lista<T>(props: Props<T>) {
   const ref = useMergedRef(ventana, medida);
   const rem = enPixeles(1);
   const lugar = width / rem - (seleccion ? ANCHO_MARCA : 0);
-  const columnas = repartir(props.columnas, lugar);
+  const [cifras, setCifras] = useState<Anchos>({});
+  const columnas = repartir(props.columnas, lugar, cifras);
   const nombre = laQueNombra(columnas);
   const filaEn = (i: number) => filas?.[i - desde];
 
@@ -140,6 +144,11 @@ export function Lista<T>(props: Props<T>) {
     props.alVer?.(de, a);
   });
   useEffect(() => alVer(primera?.index ?? 0, ultima?.index ?? 0), [primera?.index, ultima?.index]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows, or less room, are the reasons.
+  useLayoutEffect(() => {
+    const anchos = { ...cifras, ...cifrasCortadas(ventana.current, columnas, rem) };
+    if (columnas.some(({ titulo }) => (anchos[titulo] ?? 0) > (cifras[titulo] ?? 0))) setCifras(anchos);
+  }, [filas, primera?.index, ultima?.index, width, cifras]);
 
   const [cursor, setCursor] = useState({ filtro, indice: 0 });
   const actual = cursor.filtro === filtro ? Math.min(cursor.indice, total - 1) : 0;
@@ -392,12 +401,36 @@ function mostrarEntero({ target }: PointerEvent): void {
   celda.title = cortados.map((texto) => texto.textContent).join('\n');
 }
 
+/** In rem, by the column's title. */
+type Anchos = Readonly<Record<string, number>>;
+
+/** What the columns of figures need that cut one: "$ 148.148.14…" reads as 148 thousand. */
+function cifrasCortadas<T>(
+  ventana: HTMLElement | null,
+  columnas: readonly Columna<T>[],
+  rem: number,
+): Anchos {
+  const anchos: Record<string, number> = {};
+  for (const celda of ventana?.querySelectorAll<HTMLTableCellElement>('td[data-numero]') ?? []) {
+    const falta = Math.max(...[celda, ...celda.querySelectorAll('div, small')].map(loQueNoEntra));
+    const columna = columnas.at(celda.cellIndex - (celda.parentElement?.childElementCount ?? 0));
+    if (falta <= 0 || !columna) continue;
+    const ancho = Math.min(ANCHO_CIFRA, (celda.offsetWidth + falta) / rem);
+    anchos[columna.titulo] = Math.max(anchos[columna.titulo] ?? 0, ancho);
+  }
+  return anchos;
+}
+
+const loQueNoEntra = ({ scrollWidth, clientWidth }: Element) => scrollWidth - clientWidth;
+
 const laQueNombra = <T,>(columnas: readonly Columna<T>[]) =>
   columnas.find((c) => c.nombra) ?? columnas.find((c) => !c.ancho) ?? columnas[0];
 
 /** How wide each one is in that much room: what a narrow screen can do without goes first, then what names no row. */
-function repartir<T>(todas: Props<T>['columnas'], lugar: number): Columna<T>[] {
-  const columnas = todas.filter((columna) => columna !== false);
+function repartir<T>(todas: Props<T>['columnas'], lugar: number, cifras: Anchos): Columna<T>[] {
+  const columnas = todas
+    .filter((columna) => columna !== false)
+    .map((c) => ({ ...c, ancho: Math.max(c.ancho ?? 0, cifras[c.titulo] ?? 0) || undefined }));
   const nombre = laQueNombra(columnas);
   if (lugar <= 0 || !nombre) return columnas;
   const pide = (c: Columna<T>) =>
