@@ -188,7 +188,10 @@ test('an opening far from what was left is asked about, and its notice takes it 
   await dice(dialogo).toMatch(/¿Abrir la caja con \$ 300\.000.*sobran \$ 270\.000/s);
   await pulsar('Escape');
   await dice(dialogo).toContain('Cuánto hay en el cajón');
+  // One more, before it can be read, answers no question.
   await pulsar('Enter', 'Enter');
+  await dice(dialogo).toContain('¿Abrir la caja');
+  await pulsar('Enter');
   await dice(pantalla).toContain('Al abrir');
 
   await pulsar('Control+z');

@@ -142,7 +142,7 @@ test("by keyboard: a vehicle's decal is made without internet, printed, uploaded
   await dice(dialogo).toMatch(/Página publicada/i);
   expect((await escanearCalco(link))?.vehiculo.patente).toBe('AB123CD');
 
-  await dialogo.getByRole('button', { name: 'Dar de baja' }).press('Enter');
+  await dialogo.getByRole('button', { name: 'Dar de baja' }).click();
   await dice(dialogo).toContain('¿Dar de baja el calco?');
   await pulsar('Enter');
   await dice(cuerpo).toContain('Calco dado de baja');

@@ -82,7 +82,8 @@ test('what is short is ordered, arrives in part at a new cost, and is paid, by k
   expect([yerba.stock(), fideos.stock(), alfajor.stock(), yerba.precios()]).toEqual([8, 0, 23, [1400, 2100]]);
   expect((await t.dueno.get('/compras')).cuerpo).toMatchObject([{ remito: 'A-77', pagadoCentavos: 1400 }]);
 
-  await compra.getByRole('link', { name: 'Distribuidora Sur' }).press('Enter');
+  await compra.getByRole('link', { name: 'Distribuidora Sur' }).focus();
+  await pulsar('Enter');
   const cuenta = dialogo(/^Distribuidora Sur/);
   await dice(cuenta).toContain('Le debés $ 100,00');
   await pulsar('F4');

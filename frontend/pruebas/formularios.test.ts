@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
 import { recorrerFormularios } from './formularios.ts';
-import { puestoDe } from './puesto.ts';
+import { comercioConPantallas, puestoDe } from './puesto.ts';
 import { corrector, negocio } from './recorrido.ts';
 import { REGLAS } from './reglas.ts';
 
@@ -18,17 +20,29 @@ const RUBROS: readonly Rubro[] = [
 
 test.each(RUBROS)('%s: every form that the screens can open keeps the rules', async (rubro) => {
   const { servidor, dueno } = await negocio(rubro);
+  expect(await loQueNoCumple(servidor, dueno)).toEqual([]);
+});
+
+test('nor do those of a new PC, nor those of the way in, break them', async () => {
+  const nuevo = await servidorDePrueba({ carpetaPantalla: CARPETA_PANTALLA });
+  const configurado = await comercioConPantallas();
+  for (const servidor of [nuevo, configurado])
+    expect(await loQueNoCumple(servidor, servidor.nadie)).toEqual([]);
+});
+
+async function loQueNoCumple(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {
   const mal: string[] = [];
-  const puesto = await puestoDe(servidor, dueno);
-  const malEscrito = await corrector(puesto.pagina, dueno);
+  const puesto = await puestoDe(servidor, quien);
+  const malEscrito = quien.token ? await corrector(puesto.pagina, quien) : async () => [];
   await recorrerFormularios(puesto, servidor.db, async (formulario) => {
     mal.push(...(await malEscrito()).map((renglon) => `${formulario.nombre}: ${renglon}`));
     for (const [i, regla] of REGLAS.entries()) {
       const probar = async () => ((await formulario.abrir()) ? regla(formulario) : undefined);
       // Twice: an invoice that is authorised meanwhile takes its form away.
+
       const que = (await (i > 0 ? probar() : regla(formulario))) && (await probar());
       if (que) mal.push(`${formulario.nombre}: ${que}`);
     }
   });
-  expect(mal).toEqual([]);
-});
+  return mal;
+}

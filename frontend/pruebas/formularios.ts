@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import type { Page } from 'playwright-core';
 import type { Base } from '#servidor/db/conexion.ts';
 import { esperarQueCalle } from './calma.ts';
 import type { Puesto } from './navegador.ts';
@@ -13,6 +14,8 @@ export interface Formulario extends Puesto {
   quieta(): Promise<void>;
   /** What the service refused since it was last opened. */
   rechazos: string[];
+  /** What was sent to be written. */
+  mandados: string[];
 }
 
 /** A screen, and what is pressed from there on. */
@@ -31,8 +34,8 @@ const NO_ABREN =
 const PASOS = 4;
 
 /**
- * Goes through every form behind every button and every list's first row of all that is in the menu, each of them
- * once. `revisar` may send it: what it changes is taken back before the next one.
+ * Goes through every form behind every button and every list's first row of all that is in the menu, or on the pages
+ * before it, each of them once. `revisar` may send it: what it changes is taken back before the next one.
  */
 export async function recorrerFormularios(
   puesto: Puesto,
@@ -43,12 +46,15 @@ export async function recorrerFormularios(
   pagina.context().on('page', (otra) => otra.close());
   const rechazos: string[] = [];
   const quieta = esperarQueCalle(pagina, rechazos);
-  await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
+  const mandados = anotarMandados(pagina);
+  await pagina.getByRole('main').waitFor();
+  await quieta();
   // Nobody looks at it, and drawing takes time.
   await pagina.evaluate("document.documentElement.style.opacity = '0'");
   const porVer = await pagina
     .locator('nav a')
     .evaluateAll((enlaces) => enlaces.map((enlace) => enlace.getAttribute('href') ?? ''));
+  const entrada = porVer.length === 0 ? pagina.url() : undefined;
 
   /** Where the page stands, if that is known. */
   let lugar: Camino = [];
@@ -61,7 +67,8 @@ export async function recorrerFormularios(
     const sigue = lugar.length > 0 && lugar.join() === camino.slice(0, -1).join();
     lugar = [];
     if (!sigue) {
-      await pagina.evaluate(mostrar, { pantalla, atrasada });
+      if (entrada) await abrirDeNuevo(pagina, entrada);
+      else await pagina.evaluate(mostrar, { pantalla, atrasada });
       atrasada = false;
       await quieta();
     }
@@ -99,7 +106,7 @@ export async function recorrerFormularios(
       }
     }
     // Another line or tab of the same form.
-    if (formulario && desde?.formulario && capas === desde.capas) return;
+    if (formulario && desde?.formulario && capas === desde.capas && titulo === desde.titulo) return;
     if (formulario && esNuevo(formulario)) {
       const abrir = async () => {
         lugar = [];
@@ -109,7 +116,9 @@ export async function recorrerFormularios(
         return abierto;
       };
       rechazos.length = 0;
-      await revisar({ ...puesto, nombre: [...camino, titulo].join(' → '), abrir, quieta, rechazos });
+      const nombre = [...camino, titulo].join(' → ');
+      const revisado = { ...puesto, nombre, abrir, quieta, rechazos, mandados };
+      if (await aparte(db, () => revisar(revisado))) atrasada = true;
       lugar = [];
     }
     if (camino.length === PASOS) return;
@@ -123,9 +132,19 @@ export async function recorrerFormularios(
     }
   }
 
+  if (entrada) return explorar(['entrada']);
   for (let pantalla = porVer.shift(); pantalla; pantalla = porVer.shift()) {
     if (esNuevo(deCualquiera(pantalla))) await explorar([pantalla]);
   }
+}
+
+function anotarMandados(pagina: Page): string[] {
+  const mandados: string[] = [];
+  pagina.on('request', (pedido) => {
+    if (pedido.method() === 'GET') return;
+    mandados.push([pedido.method(), new URL(pedido.url()).pathname, pedido.postData()].join(' '));
+  });
+  return mandados;
 }
 
 /** Takes back what was changed meanwhile, and says whether that was anything. */
@@ -139,6 +158,12 @@ async function aparte(db: Base, hacer: () => Promise<void>): Promise<boolean> {
   } finally {
     db.exec('ROLLBACK TO aparte; RELEASE aparte');
   }
+}
+
+/** With nobody signed in. */
+async function abrirDeNuevo(pagina: Page, entrada: string): Promise<void> {
+  await pagina.evaluate('sessionStorage.clear()');
+  await pagina.goto(entrada);
 }
 
 /** Without loading the page again, and with nothing left of what was open. */
@@ -164,7 +189,7 @@ async function mostrar({ pantalla, atrasada }: { pantalla: string; atrasada: boo
 
 /** What lies on top: a menu, a dialog or else the screen. With a name, it presses that button of it. */
 function mirar(apretar?: string) {
-  const dialogos = [...document.querySelectorAll('[role=dialog]')];
+  const dialogos = [...document.querySelectorAll('[role=dialog], main:has(> form)')];
   const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
   const menu = document.querySelector('[role=menu]');
   const nombreDe = (e: Element) =>
@@ -193,7 +218,7 @@ function mirar(apretar?: string) {
   return {
     donde: location.pathname + location.search,
     capas: dialogos.length + (menu ? 1 : 0),
-    titulo: dialogo?.querySelector('h2')?.textContent ?? '',
+    titulo: dialogo?.querySelector('h1, h2')?.textContent ?? '',
     formulario: enviar ? [enviar, ...campos].map(nombreDe).join() : '',
     botones: [...botones.keys()].reverse(),
     estaba: apretar === undefined || botones.has(apretar),

@@ -6,7 +6,7 @@ export interface Puesto {
   pagina: Page;
   /** What the page threw and nobody caught, and what the content policy refused it. */
   errores: string[];
-  /** Keys one after the other, as a person presses them: "F2", "Control+k", "Enter". */
+  /** Keys one after the other, as somebody presses them who looked at the page first: "F2", "Control+k", "Enter". */
   pulsar(...teclas: string[]): Promise<void>;
   /** At a person's pace; any faster and it would be taken for the reader. */
   teclear(texto: string): Promise<void>;
@@ -23,6 +23,8 @@ export interface Puesto {
 }
 
 const PAUSA_HUMANA_MS = 60;
+/** Before whoever looked at what Enter brought presses it again. */
+const PARA_LEER_MS = 620;
 
 let navegador: Promise<Browser> | undefined;
 
@@ -71,18 +73,24 @@ export async function abrirPuesto(
   await pagina.goto(direccion);
   const teclado = await ventana.newCDPSession(pagina);
 
+  let ultima: string | undefined;
   async function pulsar(...teclas: string[]): Promise<void> {
+    if (ultima === 'Enter' && teclas[0] === 'Enter') await pagina.waitForTimeout(PARA_LEER_MS);
     for (const tecla of teclas) {
       await pagina.keyboard.press(tecla);
       await pagina.waitForTimeout(PAUSA_HUMANA_MS);
     }
+    ultima = teclas.at(-1);
   }
 
   return {
     pagina,
     errores,
     pulsar,
-    teclear: (texto) => pagina.keyboard.type(texto, { delay: PAUSA_HUMANA_MS }),
+    async teclear(texto) {
+      await pagina.keyboard.type(texto, { delay: PAUSA_HUMANA_MS });
+      ultima = texto.endsWith('\n') ? 'Enter' : undefined;
+    },
     async escanear(...codigos) {
       const inicio = Date.now();
       const teclas = codigos.flatMap((codigo) => [...codigo.split(/\{(F\d+)\}|/).filter(Boolean), 'Enter']);

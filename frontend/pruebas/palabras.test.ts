@@ -116,3 +116,40 @@ test('a name typed while the till asks how it is paid or given back goes to the 
   expect(await vendido(dueno)).toEqual(['1 Pan, 1 Dulce de leche, 1 Té', '1 Pan']);
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });
+
+test('letters that choose something are no name, and Ctrl+Z after a scan still brings back the line', async () => {
+  const comercio = await comercioConPantallas('bicicleteria');
+  const { dueno } = comercio;
+  const { codigo: cubierta } = await cargar(dueno, 'Cubierta', 100, '7790000000017');
+  const { codigo: casco } = await cargar(dueno, 'Casco', 1000, '7790000000024');
+  await dueno.post('/clientes', { nombre: 'Rosa Paz' });
+  const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, dialogo, total } = mirarMostrador(pagina);
+  await listo();
+  await escanear(cubierta, casco);
+  await total('$ 1.100,00');
+  await pulsar('Delete');
+  await escanear(cubierta);
+  await total('$ 200,00');
+  await pulsar('Control+z');
+  await total('$ 1.200,00');
+
+  // The page is busy while she types: what P brings comes with the name right behind it.
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  const ocupada = pagina.evaluate(
+    'for (const hasta = performance.now() + 800; performance.now() < hasta; );',
+  );
+  await teclear('prosa');
+  await ocupada;
+  await pagina.getByRole('option', { name: /ROSA PAZ/ }).waitFor();
+  await pulsar('Enter');
+  await pagina.getByRole('button', { name: 'Armar el plan', disabled: false }).waitFor();
+  await pulsar('Enter');
+  const frecuencia = pagina.getByLabel('Frecuencia');
+  await frecuencia.focus();
+  await teclear('qu');
+  expect(await frecuencia.locator('option:checked').innerText()).toBe('Quincenal');
+  await pulsar('Escape');
+  await dialogo('¿Cómo paga?');
+});

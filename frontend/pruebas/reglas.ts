@@ -10,24 +10,37 @@ type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
 /**
  * The cursor starts in the first field that still has to be filled. From there Enter goes through all of them, or says
- * that one is missing, and then sends what the service takes.
+ * that one is missing, and then sends what the service takes: once, also where it is pressed twice, and nothing while
+ * the button is off.
  */
-async function enterSigueHastaMandar({ pagina, quieta, rechazos }: Formulario): Promise<string | undefined> {
+async function enterSigueHastaMandar({
+  pagina,
+  quieta,
+  rechazos,
+  mandados,
+}: Formulario): Promise<string | undefined> {
   const { foco, primero } = await pagina.evaluate(mirarCursor);
   if (primero !== null && foco !== primero) return `empieza en «${foco}», y no en «${primero}»`;
   for (let veces = 0; veces < 40; veces += 1) {
     const antes = await pagina.evaluate(mirarCursor);
     const igual = (otro: typeof antes) => JSON.stringify(otro) === JSON.stringify(antes);
+    mandados.length = 0;
+    // Without it this Enter would be one more of the last, and not for what came since.
+    await pagina.keyboard.press('Shift');
     await pagina.keyboard.press('Enter');
+    if (antes.completo) await pagina.keyboard.press('Enter');
     await quieta();
+    const repetido = mandados.find((pedido, i) => mandados.indexOf(pedido) < i);
+    if (repetido) return `dos Enter mandan dos veces ${repetido}`;
     let ahora = await pagina.evaluate(mirarCursor);
     // On a busy machine the request may only be on its way.
     if (igual(ahora)) await quieta();
     ahora = await pagina.evaluate(mirarCursor);
+    if (antes.apagado && ahora.cual !== antes.cual) return `Enter hace lo que «${antes.boton}» no deja`;
     if (ahora.cual !== antes.cual) return undefined;
     if (rechazos.length > 0) {
-      // What isn't there any more was taken back with another form.
-      const motivo = rechazos.find((rechazo) => !/^404|no está conectada/.test(rechazo));
+      // What isn't there any more was taken back with another form, and nobody here knows the rescue code.
+      const motivo = rechazos.find((rechazo) => !/^404|no está conectada|código de rescate/.test(rechazo));
       return motivo && `manda lo que el servicio rechaza: ${motivo}`;
     }
     if (igual(ahora)) return `Enter no hace nada en «${antes.foco}»`;
@@ -45,7 +58,7 @@ async function completar(
 ): Promise<void> {
   const escrito =
     { fecha: '31/12', numero: '5', pin: '1234', buscador: 'ma' }[tipo] ?? (ejemplo || 'Ana Ruiz');
-  if (tipo !== 'lista') await pagina.keyboard.insertText(escrito);
+  if (tipo !== 'lista' && tipo !== 'opcion') await pagina.keyboard.insertText(escrito);
   await quieta();
   const elegir = { lista: ['ArrowDown'], opcion: ['Space'], buscador: ['ArrowDown', 'Enter'] }[tipo] ?? [];
   for (const tecla of elegir) await pagina.keyboard.press(tecla);
@@ -54,26 +67,30 @@ async function completar(
 
 function mirarCursor() {
   type Campo = HTMLInputElement;
-  const dialogos = [...document.querySelectorAll('[role=dialog]')];
+  const dialogos = [...document.querySelectorAll('[role=dialog], main:has(> form)')];
   const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
   const nombreDe = (e?: Element | null) =>
     e ? (e.getAttribute('aria-label') ?? (e as Campo).labels?.[0]?.textContent ?? e.tagName) : null;
   const falta = (e: Campo) => e.required && (e.validity.valueMissing || e.value.trim() === '');
   const ofrece = (e: Campo) => 'ofrece' in e.dataset && (e.type === 'radio' || e.value === '');
   const campos = [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])];
-  const enviar = dialogo?.querySelector('[type=submit]');
+  const enviar = dialogo?.querySelector<HTMLButtonElement>('[type=submit]');
   const foco = document.activeElement as Campo;
   const tipos = {
     lista: 'select',
     opcion: '[type=radio]',
     buscador: '[aria-haspopup]',
     fecha: '[placeholder="dd/mm/aaaa"]',
-    pin: '[inputmode=numeric]:not([placeholder])',
+    pin: ':is([inputmode=numeric], [inputmode=none]):not([placeholder])',
     numero: '[inputmode=decimal]',
   };
   return {
     /** Another one once this was sent. */
-    cual: [dialogos.length, dialogo?.querySelector('h2')?.textContent, enviar?.textContent].join(),
+    cual: [dialogos.length, dialogo?.querySelector('h1, h2')?.textContent, enviar?.textContent].join(),
+    boton: enviar?.textContent,
+    apagado: enviar?.disabled === true && !enviar.matches('[data-loading]'),
+    /** The next Enter sends it. */
+    completo: !campos.some((campo) => falta(campo) || ofrece(campo)),
     texto: dialogo?.textContent,
     foco: nombreDe(foco),
     lugar: [...(dialogo?.querySelectorAll('*') ?? [])].indexOf(foco),
@@ -115,14 +132,17 @@ async function nadaSePierde({ pagina, quieta }: Formulario): Promise<string | un
   await pagina.keyboard.press('Escape');
   await quieta();
   const pregunta = pagina.getByRole('dialog', { name: '¿Salir sin guardar?' });
-  if ((await pregunta.count()) === 0) return 'Escape pierde lo escrito sin preguntar';
-  await pagina.keyboard.press('Escape');
-  return `${(await leer()).valores}` === `${escrito.valores}` ? undefined : 'la pregunta pierde lo escrito';
+  const pregunto = (await pregunta.count()) > 0;
+  if (pregunto) await pagina.keyboard.press('Escape');
+  if (`${(await leer()).valores}` === `${escrito.valores}`) return undefined;
+  return pregunto ? 'la pregunta pierde lo escrito' : 'Escape pierde lo escrito sin preguntar';
 }
 
 /** What the form's texts say. With a number, the cursor goes to that one. */
 function mirarTextos(cual?: number) {
-  const dialogo = [...document.querySelectorAll('[role=dialog]')].findLast((e) => !e.closest('[inert]'));
+  const dialogo = [...document.querySelectorAll('[role=dialog], main:has(> form)')].findLast(
+    (e) => !e.closest('[inert]'),
+  );
   const textos = [
     ...(dialogo?.querySelectorAll<HTMLInputElement>(
       'form :is(input, textarea):enabled:not([readonly], [aria-haspopup], [data-buscador])',

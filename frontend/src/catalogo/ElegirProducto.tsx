@@ -3,7 +3,6 @@ import { useState } from 'react';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { formatearDinero, juntar } from '#shared/formato.ts';
-import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -12,6 +11,7 @@ import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import {
   type Articulo,
@@ -25,7 +25,8 @@ import {
 import { leerFicha, leerProducto } from './leer.ts';
 
 interface Props<T> extends PropsDelCampo {
-  alElegir(elegido: T, buscado: string): void;
+  /** The form waits for what it gives, before it is sent. */
+  alElegir(elegido: T, buscado: string): unknown;
   elegido?: string;
   alQuitar?(): void;
   /** A scan chooses it too, whatever has the focus. */
@@ -70,17 +71,19 @@ export function opcionesDeProductos(
 export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo>) {
   const [dudoso, setDudoso] = useState<{ producto: FichaProducto; buscado: string } | null>(null);
 
-  function tomar(producto: FichaProducto, buscado: string): void {
+  function tomar(producto: FichaProducto, buscado: string): unknown {
     const variante = varianteSegura(producto, buscado);
-    if (variante) alElegir(articuloDe(producto, variante), buscado);
-    else setDudoso({ producto, buscado });
+    if (variante) return alElegir(articuloDe(producto, variante), buscado);
+    return setDudoso({ producto, buscado });
   }
   useLector(conLector ? (codigo) => leerProducto(codigo, tomar) : null);
 
   return (
     <>
       <ElegirProducto
-        alElegir={({ id }, buscado) => leerFicha(id).then((ficha) => tomar(ficha, buscado), avisarFalla)}
+        alElegir={({ id }, buscado) =>
+          leerAntesDeMandar(leerFicha(id).then((ficha) => tomar(ficha, buscado)))
+        }
         {...campo}
       />
       {dudoso && (
@@ -89,7 +92,7 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
           alCerrar={() => setDudoso(null)}
           alElegir={(articulo) => {
             setDudoso(null);
-            alElegir(articulo, '');
+            leerAntesDeMandar(Promise.resolve(alElegir(articulo, '')));
           }}
         />
       )}

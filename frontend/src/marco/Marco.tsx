@@ -55,7 +55,8 @@ export function Marco() {
   const teclas = [...suyas, ...menu].flatMap((p) =>
     p.tecla ? [[p.tecla, () => irse(() => ir(`/${p.id}`))]] : [],
   );
-  useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': () => abrir('buscar') });
+  const buscar = () => abrir('buscar');
+  useAtajos({ ...Object.fromEntries(teclas), 'Ctrl+K': buscar });
   // Also from a form, but for the till's own.
   const vende = teclas.some(([tecla]) => tecla === 'F1') && (id !== 'vender' || abierta !== null);
   const vender = () =>
@@ -63,7 +64,12 @@ export function Marco() {
       abrir(null);
       if (id !== 'vender') ir('/vender');
     });
-  useAtajos({ F1: vende && vender, 'Ctrl+L': () => irse(salir) }, { siempre: true });
+  // Over a record or a form, which is still there afterwards. What the till asks holds up its queue.
+  const busca = id !== 'vender' && abierta === null && !conRecorrido;
+  useAtajos(
+    { F1: vende && vender, 'Ctrl+L': () => irse(salir), 'Ctrl+K': busca && buscar },
+    { siempre: true },
+  );
 
   // The first F1 of the day must find the till ready, but the screen that is being opened comes first.
   useEffect(() => {

@@ -22,6 +22,7 @@ import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { enLectura } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
@@ -87,7 +88,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
   }
 
   function seguir(): void {
-    if (renglones.length === 0 || !todoLegible(marco.current)) return;
+    if (renglones.length === 0 || enLectura() || !todoLegible(marco.current)) return;
     const incompleto = renglones.find(queLeFalta);
     if (!incompleto) {
       alSeguir();

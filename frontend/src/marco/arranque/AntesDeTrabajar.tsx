@@ -1,9 +1,8 @@
-import { Checkbox, Group } from '@mantine/core';
+import { Checkbox } from '@mantine/core';
 import { useState } from 'react';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
-import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
-import { Portada } from '@/nucleo/componentes/Portada.tsx';
+import { PieDePortada, Portada } from '@/nucleo/componentes/Portada.tsx';
 import { nombreAmable } from '@/nucleo/formato.ts';
 import { salir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CodigoRescate } from './CodigoRescate.tsx';
@@ -18,11 +17,12 @@ export function GuardarCodigo({ codigo, alSeguir }: { codigo: string; alSeguir()
       <CodigoRescate codigo={codigo} />
       <Checkbox
         label="Ya lo guardé en un lugar seguro"
+        required
         autoFocus
         checked={guardado}
         onChange={(evento) => setGuardado(evento.currentTarget.checked)}
       />
-      <Boton type="submit" variant="filled" size="md" disabled={!guardado}>
+      <Boton type="submit" variant="filled" size="md" rightSection={<Tecla>Enter</Tecla>}>
         Empezar
       </Boton>
     </Portada>
@@ -49,15 +49,9 @@ export function ElegirPin() {
       alEnviar={guardar.hacer}
     >
       {campos}
-      <Rechazo error={guardar.error} />
-      <Group justify="space-between">
-        <Boton tecla="Escape" onClick={salir}>
-          Volver
-        </Boton>
-        <Boton type="submit" variant="filled" loading={guardar.ocupada} rightSection={<Tecla>Enter</Tecla>}>
-          Guardar y entrar
-        </Boton>
-      </Group>
+      <PieDePortada accion={guardar} alVolver={salir}>
+        Guardar y entrar
+      </PieDePortada>
     </Portada>
   );
 }

@@ -71,6 +71,8 @@ export function Ingresar({ estado: { comercio, logo, usuarios }, alEntrar, alOlv
   }
 
   function olvido(): void {
+    // It may come to mind.
+    campo.current?.focus();
     if (persona?.esDueno) alOlvidar(persona);
     else
       avisar('Pedile un PIN nuevo al dueño', {

@@ -18,6 +18,7 @@ import {
   IconTruckDelivery,
   IconWash,
 } from '@tabler/icons-react';
+import type { KeyboardEvent } from 'react';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -27,6 +28,7 @@ import { ListaDeFunciones } from '@/nucleo/componentes/ListaDeFunciones.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import clases from '@/nucleo/componentes/Portada.module.css';
 import { Portada } from '@/nucleo/componentes/Portada.tsx';
+import { irse } from '@/nucleo/componentes/salida.ts';
 import type { Ingreso } from '@/nucleo/sesion/sesion.ts';
 import { usePinNuevo } from './pinNuevo.tsx';
 
@@ -71,11 +73,11 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
       ancho={54}
       accion={
         <Group gap="xs" justify="flex-end">
-          <Boton icono={IconCashRegister} onClick={alConectar}>
+          <Boton icono={IconCashRegister} onClick={() => irse(alConectar)}>
             Es otra caja
           </Boton>
           {alRecuperar && (
-            <Boton icono={IconCloudDownload} onClick={alRecuperar}>
+            <Boton icono={IconCloudDownload} onClick={() => irse(alRecuperar)}>
               Ya usaba Torvelo
             </Boton>
           )}
@@ -88,7 +90,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
         <Input.Label id="rubro" labelElement="div">
           ¿De qué es?
         </Input.Label>
-        <div role="radiogroup" aria-labelledby="rubro" className={clases.rubros}>
+        <div role="radiogroup" aria-labelledby="rubro" className={clases.rubros} onKeyDown={elegirRubro}>
           {RUBROS_DISPONIBLES.map((rubro, lugar) => {
             const Icono = ICONOS[rubro];
             return (
@@ -129,6 +131,23 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
       </Boton>
     </Portada>
   );
+}
+
+const FILAS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
+
+/** Enter takes the one that is framed, and up and down lead to the row above or below. */
+function elegirRubro(evento: KeyboardEvent<HTMLElement>): void {
+  const { key, target, currentTarget } = evento;
+  if (!(target instanceof HTMLInputElement)) return;
+  if (key === 'Enter' && !target.checked) target.click();
+  const fila = FILAS[key];
+  if (fila === undefined) return;
+  evento.preventDefault();
+  const porFila = getComputedStyle(currentTarget).gridTemplateColumns.split(' ').length;
+  const rubros = [...currentTarget.querySelectorAll('input')];
+  const destino = rubros[rubros.indexOf(target) + fila * porFila];
+  destino?.focus();
+  destino?.click();
 }
 
 function LoQueTrae({ rubro }: { rubro: Rubro | undefined }) {

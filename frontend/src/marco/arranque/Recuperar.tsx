@@ -5,11 +5,11 @@ import { useState } from 'react';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
-import { Cargado, Rechazo } from '@/nucleo/componentes/Estados.tsx';
+import { Cargado } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { Portada } from '@/nucleo/componentes/Portada.tsx';
+import { PieDePortada, Portada } from '@/nucleo/componentes/Portada.tsx';
 import { copiarTexto } from '@/nucleo/escritorio.ts';
 import type { Ingreso } from '@/nucleo/sesion/sesion.ts';
 import type { Persona } from './Entrada.tsx';
@@ -62,15 +62,9 @@ export default function Recuperar({ dueno, alEntrar, alVolver }: Props) {
         </Tabs.Panel>
       </Tabs>
       {pin.campos}
-      <Rechazo error={recuperar.error} />
-      <Group justify="space-between">
-        <Boton tecla="Escape" onClick={alVolver}>
-          Volver
-        </Boton>
-        <Boton type="submit" variant="filled" loading={recuperar.ocupada} rightSection={<Tecla>Enter</Tecla>}>
-          Entrar con el PIN nuevo
-        </Boton>
-      </Group>
+      <PieDePortada accion={recuperar} alVolver={alVolver}>
+        Entrar con el PIN nuevo
+      </PieDePortada>
     </Portada>
   );
 }

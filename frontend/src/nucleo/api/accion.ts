@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
+import { hayQueLeer } from '@/nucleo/teclado/atajos.ts';
 import { type Api, api, comoRechazo, crearApi, type ErrorApi } from './cliente.ts';
 import { refrescar } from './consultas.ts';
 
@@ -70,6 +71,8 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
     } finally {
       enCurso.current = enCurso.current.filter((otros) => otros !== argumentos);
       setOcupada(enCurso.current.length > 0);
+      // It closes its form, leads to the next one, or says there what is wrong.
+      if (enFormulario) hayQueLeer();
       refrescar();
     }
   }

@@ -1,4 +1,5 @@
-import { Drawer, Group, Modal, Stack, Text } from '@mantine/core';
+import { Alert, Drawer, Group, Modal, Stack, Text } from '@mantine/core';
+import { IconPencil } from '@tabler/icons-react';
 import {
   type MouseEvent,
   type ReactNode,
@@ -10,8 +11,10 @@ import {
   useState,
 } from 'react';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { enumerar } from '@/nucleo/formato.ts';
+import { seMando, useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
+import { enLectura } from '@/nucleo/teclado/enLectura.ts';
 import { loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
@@ -115,26 +118,49 @@ function Contenido({
 }: Props & { formulario: RefObject<HTMLFormElement | null> }) {
   const id = useId();
   const marco = useFocoAdentro();
-  const apurado = useRef(false);
-  const mandar = (hacer = enviar?.hacer) => {
-    apurado.current = false;
-    if (!enviar || enviar.ocupada || enviar.deshabilitado || !todoLegible(marco.current)) return;
-    if (enviar.esperando) apurado.current = true;
-    else hacer?.();
+  const [apurado, setApurado] = useState<'enviar' | 'tambien' | null>(null);
+  const mandar = (como: 'enviar' | 'tambien' = 'enviar') => {
+    setApurado(null);
+    // What was picked may have to be asked about first.
+    const tapado = marco.current?.closest('[inert]');
+    if (!enviar || enviar.ocupada || enviar.deshabilitado || tapado || !todoLegible(marco.current)) return;
+    const lectura = enLectura();
+    if (lectura) lectura.then((llego) => setApurado(llego ? como : null));
+    else if (enviar.esperando) setApurado(como);
+    else {
+      seMando();
+      (como === 'enviar' ? enviar : enviar.tambien)?.hacer();
+    }
   };
   useEffect(() => {
-    if (apurado.current && !enviar?.esperando) mandar();
+    if (apurado && !enviar?.esperando) mandar(apurado);
   });
   useAMedias(formulario, aMedias);
   const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && (() => mandar()));
   useAtajos({ Escape: alCerrar });
-  const adentro = <Stack className={clases.contenido}>{children}</Stack>;
+  const adentro = (
+    <Stack className={clases.contenido}>
+      {aMedias && aMedias.vuelto.length > 0 && (
+        <Alert p="xs" icon={<IconPencil size="1.125rem" aria-hidden />} role="status">
+          <Group gap="xs" justify="space-between">
+            <span>
+              <b>Volvió lo que dejaste sin guardar:</b> {enumerar(aMedias.vuelto)}.
+            </span>
+            <Boton size="compact-sm" tecla="F8" onClick={aMedias.soltar}>
+              Descartarlo
+            </Boton>
+          </Group>
+        </Alert>
+      )}
+      {children}
+    </Stack>
+  );
   return (
     <div
       ref={marco}
       className={clases.marco}
       onInput={() => {
-        apurado.current = false;
+        setApurado(null);
         alEscribir();
       }}
     >
@@ -163,11 +189,7 @@ function Contenido({
           <Group gap="0.5rem" justify="flex-end" onClickCapture={unSoloClic}>
             {pie}
             {enviar?.tambien && (
-              <Boton
-                mr="auto"
-                tecla={enviar.tambien.tecla}
-                onClick={() => mandarYa(() => mandar(enviar.tambien?.hacer))}
-              >
+              <Boton mr="auto" tecla={enviar.tambien.tecla} onClick={() => mandarYa(() => mandar('tambien'))}>
                 {enviar.tambien.texto}
               </Boton>
             )}

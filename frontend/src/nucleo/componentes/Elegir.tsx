@@ -20,6 +20,7 @@ import {
 } from 'react';
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { PARA_LEER_MS } from '@/nucleo/teclado/atajos.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
 import { Tecla } from './Boton.tsx';
 import clases from './Elegir.module.css';
@@ -78,9 +79,6 @@ export function useHallados<T>(camino: string, parametros?: Parametros) {
   };
 }
 
-/** A guess is marked only after this long on show: an Enter that was already on its way doesn't take it. */
-const PARA_LEERLA_MS = 600;
-
 /** A field that searches as one types. Enter takes the marked option, and waits for it if it came too soon. */
 export function Elegir({
   buscado,
@@ -120,7 +118,7 @@ export function Elegir({
     setEnterPendiente(false);
     if (soloNueva) return;
     if (adivina) {
-      const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEERLA_MS);
+      const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEER_MS);
       return () => clearTimeout(reloj);
     }
     combo.selectFirstOption();

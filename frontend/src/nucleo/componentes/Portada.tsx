@@ -6,6 +6,7 @@ import { Boton, Tecla } from './Boton.tsx';
 import { Faltan, Rechazo } from './Estados.tsx';
 import { Logo } from './Marca.tsx';
 import clases from './Portada.module.css';
+import { irse } from './salida.ts';
 
 interface Props {
   titulo: string;
@@ -68,7 +69,7 @@ export function PieDePortada({ accion, alVolver, children }: PropsPie) {
     <>
       <Rechazo error={accion.error} />
       <Group justify="space-between">
-        <Boton tecla="Escape" disabled={accion.ocupada} onClick={alVolver}>
+        <Boton tecla="Escape" disabled={accion.ocupada} onClick={() => irse(alVolver)}>
           Volver
         </Boton>
         <Boton type="submit" variant="filled" loading={accion.ocupada} rightSection={<Tecla>Enter</Tecla>}>

@@ -22,15 +22,41 @@ export function useAtajos(atajos: Atajos, { siempre = false } = {}): void {
 const DEL_CAMPO = /^(.|(Ctrl\+)?(Shift\+)?(Backspace|Delete|Home|End|Arrow(Left|Right))|Ctrl\+[ACVXZY])$/;
 const CON_SU_ENTER = 'button, a[href], textarea, summary, [role=menuitem]';
 const CON_SUS_TECLAS = '[role=menu], [data-expanded]';
+/** In a list of options. */
+const ELIGEN = /^(.|Home|End|(Arrow|Page)\w+)$/;
 
 let ultimaLetra = Number.NEGATIVE_INFINITY;
 let letraEnEspera: { reloj: ReturnType<typeof setTimeout>; hacer: () => unknown } | undefined;
 
-// Forms and buttons take Enter by themselves: held down, it would answer one question after another.
+/** Sooner than this nobody has read what came on show: an Enter that was already on its way isn't meant for it. */
+export const PARA_LEER_MS = 600;
+/** Two Enters closer than this are one that was pressed twice. */
+const DOBLE_MS = 250;
+
+let teclaAnterior = '';
+let sinLeerHasta = Number.NEGATIVE_INFINITY;
+
+/** What an Enter brought, by itself or with the service's answer, is to be read before the next one. */
+export function hayQueLeer(espera = PARA_LEER_MS): void {
+  sinLeerHasta = Math.max(sinLeerHasta, performance.now() + espera);
+}
+
+/** The form is gone, or on to its next step. */
+export const seMando = () => hayQueLeer(DOBLE_MS);
+
+/** Where people type ahead, since what comes next is always the same. */
+const DE_MEMORIA = '[data-de-memoria]';
+
+// Forms and buttons take Enter by themselves: held down, or pressed again by somebody who waits, it would answer one
+// question after another.
 window.addEventListener(
   'keydown',
   (evento) => {
-    if (evento.key !== 'Enter' || !evento.repeat || evento.target instanceof HTMLTextAreaElement) return;
+    const otraVez = teclaAnterior === evento.key;
+    teclaAnterior = evento.key;
+    if (evento.key !== 'Enter' || evento.target instanceof HTMLTextAreaElement) return;
+    const sinLeer = evento.timeStamp < sinLeerHasta && !document.querySelector(DE_MEMORIA);
+    if (!evento.repeat && !(otraVez && sinLeer)) return;
     evento.preventDefault();
     evento.stopImmediatePropagation();
   },
@@ -56,7 +82,8 @@ window.addEventListener('keydown', (evento) => {
   else letraEnEspera = { hacer, reloj: setTimeout(resolverLetra, PAUSA_MAXIMA_MS + 10, true) };
 });
 
-function resolverLetra(eraDeUnaPersona: boolean): void {
+/** Does what the last letter is for, once it can't be the first of a code any more. */
+export function resolverLetra(eraDeUnaPersona: boolean): void {
   const letra = letraEnEspera;
   letraEnEspera = undefined;
   clearTimeout(letra?.reloj);
@@ -80,6 +107,7 @@ function esDelFoco(nombre: string): boolean {
   const foco = document.activeElement;
   if (nombre === 'Enter') return foco?.matches(CON_SU_ENTER) ?? false;
   if (foco?.closest(CON_SUS_TECLAS) && !/^(F\d|Ctrl|Alt)/.test(nombre)) return true;
+  if (foco instanceof HTMLSelectElement && ELIGEN.test(nombre)) return true;
   const campo = campoConFoco();
   if (nombre === 'Ctrl+Z' && campo && seTecleoEn(campo)) return true;
   if (nombre === 'Ctrl+Z' && foco?.matches('[data-buscador]')) return false;

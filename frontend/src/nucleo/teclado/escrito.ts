@@ -44,6 +44,9 @@ document.addEventListener('focusin', (evento) => {
 /** Since something was last offered to be undone, also when the field is empty by now. */
 export const seTecleoEn = (campo: Element) => tecleados.has(campo);
 
+/** The keys were the reader's. */
+export const nadieTecleoEn = (campo: Element) => void tecleados.delete(campo);
+
 /** What was typed before is part of what that undoes. */
 export function ofrecerDeshacer(): void {
   tecleados = new WeakSet();

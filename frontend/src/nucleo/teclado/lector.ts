@@ -1,5 +1,5 @@
 import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
-import { agregarAlFormulario } from './escrito.ts';
+import { agregarAlFormulario, nadieTecleoEn, seTecleoEn } from './escrito.ts';
 import { crearRafaga, PAUSA_MAXIMA_MS } from './rafaga.ts';
 
 type AlLeer = (codigo: string) => void;
@@ -17,7 +17,14 @@ export function useLector(alLeer: AlLeer | null): void {
 
 const juzgar = crearRafaga();
 /** How the fields were before the keys that may turn out to be a code. */
-const tocados = new Map<Campo, { valor: string; desde: number | null; hasta: number | null }>();
+const tocados = new Map<Campo, Antes>();
+
+interface Antes {
+  valor: string;
+  desde: number | null;
+  hasta: number | null;
+  tecleado: boolean;
+}
 /** Keys kept from the page; they are written after all if no Enter ends them. */
 let retenido = '';
 let espera: ReturnType<typeof setTimeout> | undefined;
@@ -39,7 +46,7 @@ function alPulsar(evento: KeyboardEvent): void {
   }
   if (veredicto.tipo === 'codigo') {
     retenido = '';
-    for (const [campo, antes] of tocados) devolver(campo, antes.valor, antes.desde, antes.hasta);
+    for (const [campo, antes] of tocados) devolver(campo, antes);
     tocados.clear();
     if (capa === capaDeArriba()) agregarAlFormulario();
     alLeer(veredicto.codigo);
@@ -65,7 +72,8 @@ export function campoConFoco(): Campo | undefined {
 function recordarCampo(): void {
   const campo = campoConFoco();
   if (!campo || tocados.has(campo)) return;
-  tocados.set(campo, { valor: campo.value, desde: campo.selectionStart, hasta: campo.selectionEnd });
+  const { value: valor, selectionStart: desde, selectionEnd: hasta } = campo;
+  tocados.set(campo, { valor, desde, hasta, tecleado: seTecleoEn(campo) });
 }
 
 function soltar(): void {
@@ -75,7 +83,8 @@ function soltar(): void {
   retenido = '';
 }
 
-function devolver(campo: Campo, valor: string, desde: number | null, hasta: number | null): void {
+function devolver(campo: Campo, { valor, desde, hasta, tecleado }: Antes): void {
+  if (!tecleado) nadieTecleoEn(campo);
   if (campo.value === valor) return;
   // Past React's own setter, or it wouldn't take the event as a change.
   Reflect.set(Object.getPrototypeOf(campo), 'value', valor, campo);

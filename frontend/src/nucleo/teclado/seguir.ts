@@ -1,5 +1,6 @@
 import { type RefObject, useState } from 'react';
 import { useAtajos } from './atajos.ts';
+import { enLectura } from './enLectura.ts';
 
 /**
  * What a field still asks it says by itself: `required`, or `data-ofrece` for what is offered once on the way and may
@@ -57,12 +58,12 @@ export function useSeguir(marco: RefObject<HTMLElement | null>, mandar: (() => v
 
   function seguir(): void {
     const foco = document.activeElement;
-    // An unreadable amount says by itself what is wrong with it.
-    if (!marco.current || foco?.matches('[data-ilegible]')) return;
+    // An unreadable amount says by itself what is wrong with it, and what was picked will bring its own question.
+    if (!marco.current || foco?.matches('[data-ilegible]') || enLectura()) return;
     const vacios = loQuePregunta(marco.current).filter(falta);
     const estaEnUno = vacios.some((campo) => campo === foco);
     setFaltan(estaEnUno ? vacios.map(nombreDe) : []);
-    if (!estaEnUno && !irALoQueSigue(marco.current)) mandar?.();
+    if (!estaEnUno && !irALoQueSigue(marco.current)) siDeja(mandar);
   }
 
   /** Also with the form's button: only what is missing holds it up, and not what is offered. */
@@ -70,7 +71,12 @@ export function useSeguir(marco: RefObject<HTMLElement | null>, mandar: (() => v
     const vacios = marco.current ? loQuePregunta(marco.current).filter(falta) : [];
     setFaltan(vacios.map(nombreDe));
     vacios[0]?.focus();
-    if (vacios.length === 0) comoSea?.();
+    if (vacios.length === 0) siDeja(comoSea);
+  }
+
+  /** Its keys do nothing that its button refuses. */
+  function siDeja(hacer = mandar): void {
+    if (!marco.current?.querySelector('[type=submit]:disabled')) hacer?.();
   }
 
   useAtajos({ Enter: mandar && seguir, 'Ctrl+Enter': mandar && (() => mandarYa()) });

@@ -72,7 +72,7 @@ function Mostrador({ config }: { config: ConfigVentas }) {
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a click from taking the focus away.
-    <div className={clases.vender} onMouseDown={dejarElFoco}>
+    <div className={clases.vender} data-de-memoria onMouseDown={dejarElFoco}>
       <div className={clases.columna}>
         <Busqueda />
         {hecha ? <Cobrada {...hecha} /> : <Renglones venta={venta} sumas={sumas} />}

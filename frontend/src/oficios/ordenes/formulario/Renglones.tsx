@@ -7,7 +7,7 @@ import { LARGO_RENGLON, POR_HORA } from '#shared/vehiculos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import type { Api } from '@/nucleo/api/cliente.ts';
+import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -50,7 +50,7 @@ export function Renglones({ f, para }: Props) {
 
   const cambiar = (clave: number, cambios: Partial<Renglon>) =>
     f.cambiar((b) => ({ renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)) }));
-  const precioDe = async (api: Api, varianteId: number | null) =>
+  const precioDe = (varianteId: number | null) =>
     api.get<{ precioCentavos: number }>(`/vehiculos/${para.vehiculoId}/precio/${varianteId}`);
   /** The oldest with a wash that no line here has taken. */
   const abonoPara = (cubre: (abono: Abono) => boolean) =>
@@ -62,7 +62,7 @@ export function Renglones({ f, para }: Props) {
     setUltimo(nuevo.clave);
   }
 
-  const agregarArticulo = useAccion(async (api, { producto, variante, nombre }: Articulo) =>
+  const agregarArticulo = async ({ producto, variante, nombre }: Articulo) =>
     agregar({
       tipo: producto.controlaStock ? 'articulo' : 'trabajo',
       productoId: producto.id,
@@ -70,15 +70,14 @@ export function Renglones({ f, para }: Props) {
       descripcion: nombre,
       unidad: producto.unidad,
       abonoId: abonoPara((a) => a.servicioId === producto.id)?.id ?? null,
-      ...(await precioDe(api, variante.id)),
-    }),
-  );
+      ...(await precioDe(variante.id)),
+    });
   // What is stored of a line without charge is 0.
-  const cobrar = useAccion(async (api, { clave, varianteId, precioCentavos }: Renglon) =>
+  const cobrar = useAccion(async (_, { clave, varianteId, precioCentavos }: Renglon) =>
     cambiar(clave, {
       abonoId: null,
       delCliente: false,
-      ...(!precioCentavos && (await precioDe(api, varianteId))),
+      ...(!precioCentavos && (await precioDe(varianteId))),
     }),
   );
   const repetir = useAccion(async (api) => {
@@ -113,7 +112,7 @@ export function Renglones({ f, para }: Props) {
           data-ofrece
           aria-label={`Agregar ${unArticulo} o un servicio`}
           placeholder={`Pasá el lector o buscá ${unArticulo} o un servicio`}
-          alElegir={(articulo) => agregarArticulo.hacer(articulo)}
+          alElegir={agregarArticulo}
         />
         <Group gap="0.375rem">
           <Boton size="xs" tecla="F2" onClick={() => agregar({})}>

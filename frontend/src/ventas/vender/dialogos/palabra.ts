@@ -1,6 +1,7 @@
 import { useWindowEvent } from '@mantine/hooks';
 import { useRef } from 'react';
 import { flushSync } from 'react-dom';
+import { resolverLetra } from '@/nucleo/teclado/atajos.ts';
 import { campoConFoco } from '@/nucleo/teclado/lector.ts';
 import { PAUSA_MAXIMA_MS } from '@/nucleo/teclado/rafaga.ts';
 
@@ -16,8 +17,11 @@ export function useCederALaPalabra(alCeder: () => void): void {
   useWindowEvent(
     'keydown',
     ({ key, timeStamp, repeat, ctrlKey, altKey, metaKey }) => {
-      if (!/^\p{L}$/u.test(key) || repeat || ctrlKey || altKey || metaKey || escribeTexto()) return;
+      if (!/^\p{L}$/u.test(key) || repeat || ctrlKey || altKey || metaKey) return;
       const pausa = timeStamp - escrito.current.ultima;
+      // The letter before may have brought the field that this one is for.
+      if (pausa > PAUSA_MAXIMA_MS) resolverLetra(true);
+      if (tomaLetras()) return;
       const letras = pausa <= ENTRE_LETRAS_MS ? escrito.current.letras : '';
       escrito.current = { letras: letras + key, ultima: timeStamp };
       // The same letter again goes on to the next choice, and the reader's keys are no name.
@@ -31,5 +35,8 @@ export function useCederALaPalabra(alCeder: () => void): void {
   );
 }
 
-/** As against a field for an amount, which takes no letters. */
-const escribeTexto = () => campoConFoco()?.matches(':not([inputmode=decimal])') ?? false;
+/** As against a field for an amount. What lies over the question has letters of its own. */
+const tomaLetras = () =>
+  document.querySelectorAll('[role=dialog]').length > 1 ||
+  (document.activeElement?.matches('select') ?? false) ||
+  (campoConFoco()?.matches(':not([inputmode=decimal])') ?? false);

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { servidorDePrueba } from '#pruebas/servidor.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { cargar, demorar } from './mostrador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+test('Enter pressed again by somebody who waits answers no page that they haven’t read', async () => {
+  const servidor = await servidorDePrueba({ carpetaPantalla: CARPETA_PANTALLA });
+  const { pagina, pulsar, teclear } = await puestoDe(servidor, servidor.nadie);
+  const [pantalla, codigo] = [pagina.getByRole('main'), pagina.getByText(/^\w{4}-\w{4}-\w{4}$/)];
+  await pagina.getByLabel('Nombre del comercio').fill('Lo de Ana');
+  await pagina.getByRole('radio', { name: 'Kiosco' }).check();
+  await pagina.getByLabel('Tu nombre y apellido').fill('Ana Gómez');
+  await pagina.getByLabel('Elegí tu PIN').fill('4826');
+  await pagina.getByLabel('Repetilo').fill('4826');
+  const contestar = await demorar(pagina, '/primera-configuracion');
+  await pulsar('Enter', 'Enter');
+  contestar();
+  await codigo.waitFor();
+  await pagina.keyboard.press('Enter');
+  expect(await pagina.getByRole('alert').count()).toBe(0);
+  await pulsar('Enter');
+  await dice(pantalla).toContain('Falta completar: Ya lo guardé en un lugar seguro');
+  await teclear(' \n');
+  await codigo.waitFor({ state: 'detached' });
+});
+
+test('nothing is sent without the article that was just picked', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { dueno } = comercio;
+  const { codigo } = await cargar(dueno, 'Clavo', 100, '7790000000017');
+  const { id } = await cargar(dueno, 'Martillo', 1000, '7790000000024');
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/presupuestos');
+  const dialogo = pagina.getByRole('dialog').last();
+  await dice(pagina.getByRole('main')).toContain('No hay presupuestos');
+  await pulsar('F2');
+  await escanear(codigo);
+  await dice(dialogo.getByLabel('Total')).toBe('$ 100,00');
+  await pulsar('Enter');
+  const contestar = await demorar(pagina, `/productos/${id}`);
+  await teclear('martillo');
+  await pulsar('Enter', 'Enter', 'Control+Enter');
+  contestar();
+  await dice(dialogo).toMatch(/Presupuesto N.º 1.*Martillo/s);
+});

@@ -1,0 +1,27 @@
+import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
+
+/** What somebody picked or scanned into a form, while the service still tells what it is. */
+const pendientes = new Set<Promise<boolean>>();
+
+/** Whether all of it came. undefined when there is nothing to wait for. */
+export const enLectura = (): Promise<boolean> | undefined =>
+  pendientes.size === 0 ? undefined : Promise.all(pendientes).then((todas) => todas.every(Boolean));
+
+/** No form is sent without it. A failure is told. */
+export function leerAntesDeMandar(lectura: Promise<unknown>): void {
+  const esta = lectura.then(
+    () => conLoDibujado(true),
+    (falla) => {
+      avisarFalla(falla);
+      return false;
+    },
+  );
+  pendientes.add(esta);
+  esta.then(() => pendientes.delete(esta));
+}
+
+/** Until then a form would send what it showed before. */
+const conLoDibujado = (llego: boolean) =>
+  new Promise<boolean>((listo) => {
+    setTimeout(listo, 0, llego);
+  });
