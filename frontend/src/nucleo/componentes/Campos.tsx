@@ -125,6 +125,9 @@ export function todoLegible(formulario: HTMLElement | null): boolean {
   return !campo;
 }
 
+/** "1.234.567,50". A longer one is written smaller, so that none of it is out of sight. */
+const LARGO_COMODO = 12;
+
 interface Escritura<T> {
   escribir(valor: T): string;
   /** The text as it stays in the field; undefined refuses the key. */
@@ -141,11 +144,13 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
   const [dejado, setDejado] = useState(false);
   const vigente = borrador !== null && leer(borrador) === valor;
   const ilegible = vigente && valor === null && borrador !== '';
+  const texto = vigente ? borrador : valor === null ? '' : escribir(valor);
   return (
     <TextInput
       autoComplete="off"
-      value={vigente ? borrador : valor === null ? '' : escribir(valor)}
+      value={texto}
       data-ilegible={ilegible || undefined}
+      data-largo={texto.length > LARGO_COMODO || undefined}
       error={error || (ilegible && dejado && queEs)}
       onChange={({ currentTarget }) => {
         const escrito = admitir(currentTarget.value);
