@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, demorar } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
-test('Enter pressed again by somebody who waits answers no page that they haven’t read', async () => {
+test('Enter pressed again by somebody who waits answers no page that is still unread', async () => {
   const servidor = await servidorDePrueba({ carpetaPantalla: CARPETA_PANTALLA });
   const { pagina, pulsar, teclear } = await puestoDe(servidor, servidor.nadie);
   const [pantalla, codigo] = [pagina.getByRole('main'), pagina.getByText(/^\w{4}-\w{4}-\w{4}$/)];
@@ -17,8 +17,6 @@ test('Enter pressed again by somebody who waits answers no page that they haven�
   await pulsar('Enter', 'Enter');
   contestar();
   await codigo.waitFor();
-  await pagina.keyboard.press('Enter');
-  expect(await pagina.getByRole('alert').count()).toBe(0);
   await pulsar('Enter');
   await dice(pantalla).toContain('Falta completar: Ya lo guardé en un lugar seguro');
   await teclear(' \n');

@@ -39,7 +39,6 @@ async function loQueNoCumple(servidor: ServidorDePrueba, quien: Persona): Promis
     for (const [i, regla] of REGLAS.entries()) {
       const probar = async () => ((await formulario.abrir()) ? regla(formulario) : undefined);
       // Twice: an invoice that is authorised meanwhile takes its form away.
-
       const que = (await (i > 0 ? probar() : regla(formulario))) && (await probar());
       if (que) mal.push(`${formulario.nombre}: ${que}`);
     }

@@ -75,7 +75,7 @@ export async function abrirPuesto(
 
   let ultima: string | undefined;
   async function pulsar(...teclas: string[]): Promise<void> {
-    if (ultima === 'Enter' && teclas[0] === 'Enter') await pagina.waitForTimeout(PARA_LEER_MS);
+    if (ultima?.endsWith('Enter') && teclas[0]?.endsWith('Enter')) await pagina.waitForTimeout(PARA_LEER_MS);
     for (const tecla of teclas) {
       await pagina.keyboard.press(tecla);
       await pagina.waitForTimeout(PAUSA_HUMANA_MS);

@@ -19,7 +19,10 @@ test('the first day: a shop is set up, loads three products and prints their lab
     /Falta completar: Nombre del comercio, ¿De qué es\?, Tu nombre y apellido, Elegí tu PIN y Repetilo/,
   );
   await teclear('Lo de Ana');
-  await pulsar('Tab', 'Space', 'Tab');
+  // Enter takes the first type, and the arrows go where they point.
+  await pulsar('Enter', 'Enter', 'Shift+Tab', 'ArrowDown');
+  await pagina.getByRole('radio', { name: 'Pet shop', checked: true }).waitFor();
+  await pulsar('ArrowUp', 'Tab');
   await dice(pagina.getByRole('main')).toContain('Libreta de fiado');
   await teclear('Ana Gómez');
   await pulsar('Tab', ...'4826', 'Tab', ...'4826');

@@ -13,12 +13,12 @@ type Regla = (formulario: Formulario) => Promise<string | undefined>;
  * that one is missing, and then sends what the service takes: once, also where it is pressed twice, and nothing while
  * the button is off.
  */
-async function enterSigueHastaMandar({
+export async function enterSigueHastaMandar({
   pagina,
   quieta,
   rechazos,
   mandados,
-}: Formulario): Promise<string | undefined> {
+}: Pick<Formulario, 'pagina' | 'quieta' | 'rechazos' | 'mandados'>): Promise<string | undefined> {
   const { foco, primero } = await pagina.evaluate(mirarCursor);
   if (primero !== null && foco !== primero) return `empieza en «${foco}», y no en «${primero}»`;
   for (let veces = 0; veces < 40; veces += 1) {

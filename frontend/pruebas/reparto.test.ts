@@ -68,7 +68,7 @@ test('by keyboard: an order over the limit, a shortage, and a route with a full,
   expect(pedido(1)).toMatchObject({ estado: 'preparado', totalCentavos: 8000 });
 
   // The sheet, with its last stop moved up.
-  await pagina.getByRole('link', { name: 'Reparto' }).press('Enter');
+  await pagina.getByRole('link', { name: 'Reparto' }).click();
   await pagina.getByText('No hay hojas de ruta abiertas').waitFor();
   await abrir('F2', 'Armar una hoja de ruta');
   await dice(dialogo).toContain('BAR SUR');

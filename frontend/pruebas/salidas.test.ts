@@ -159,6 +159,9 @@ test('a record left open changes only what is typed in it, from what is stored b
   const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, `/vehiculos/${id}`);
   const formulario = pagina.getByRole('dialog', { name: 'Cambiar el vehículo' });
   await pagina.getByText('AB 123 CD').first().waitFor();
+  await pulsar('Control+k');
+  await pagina.getByRole('dialog', { name: 'Buscar' }).waitFor();
+  await pulsar('Escape');
 
   await dueno.put(`/vehiculos/${id}`, { ...datos, clienteId, color: 'Rojo' });
   await pulsar('F3');

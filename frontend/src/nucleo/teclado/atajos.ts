@@ -35,28 +35,32 @@ const DOBLE_MS = 250;
 
 let teclaAnterior = '';
 let sinLeerHasta = Number.NEGATIVE_INFINITY;
+let dobleHasta = Number.NEGATIVE_INFINITY;
 
-/** What an Enter brought, by itself or with the service's answer, is to be read before the next one. */
-export function hayQueLeer(espera = PARA_LEER_MS): void {
-  sinLeerHasta = Math.max(sinLeerHasta, performance.now() + espera);
+/** An Enter brought a question, or the service's answer to a form. */
+export function hayQueLeer(): void {
+  sinLeerHasta = performance.now() + PARA_LEER_MS;
 }
 
-/** The form is gone, or on to its next step. */
-export const seMando = () => hayQueLeer(DOBLE_MS);
-
-/** Where people type ahead, since what comes next is always the same. */
-const DE_MEMORIA = '[data-de-memoria]';
+/** An Enter sent a form, which may be gone by now. */
+export function seMando(): void {
+  dobleHasta = performance.now() + DOBLE_MS;
+}
 
 // Forms and buttons take Enter by themselves: held down, or pressed again by somebody who waits, it would answer one
 // question after another.
 window.addEventListener(
   'keydown',
   (evento) => {
-    const otraVez = teclaAnterior === evento.key;
-    teclaAnterior = evento.key;
-    if (evento.key !== 'Enter' || evento.target instanceof HTMLTextAreaElement) return;
-    const sinLeer = evento.timeStamp < sinLeerHasta && !document.querySelector(DE_MEMORIA);
-    if (!evento.repeat && !(otraVez && sinLeer)) return;
+    const { key, repeat, timeStamp, target } = evento;
+    const otraVez = teclaAnterior === key;
+    teclaAnterior = key;
+    if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
+    const sinLeer = timeStamp < sinLeerHasta && document.querySelector('form, [role=dialog]');
+    // Where people type ahead, since what comes next is always the same.
+    const deMemoria = document.querySelector('[data-de-memoria]');
+    const deMas = otraVez && !deMemoria && (sinLeer || timeStamp < dobleHasta);
+    if (!repeat && !deMas) return;
     evento.preventDefault();
     evento.stopImmediatePropagation();
   },
