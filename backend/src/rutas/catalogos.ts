@@ -11,6 +11,7 @@ import {
 } from '../lib/catalogo/catalogos.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { configurador } from './configurar.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';
 
 const nombreDe = (p: Peticion) => campos(p.body).nombre;
@@ -33,7 +34,7 @@ export function rutasCatalogosAdmin(db: Base): Router {
   const r = Router();
   const ver = requiere('productos', 'ver', 'ver los {productos}');
   const categorias = requiere('productos', 'editar', 'cambiar {categorias}');
-  const listas = requiere('configuracion', 'editar', 'cambiar las listas de precios');
+  const conListas = (cambiar: (p: Peticion) => unknown) => configurador(db)('las listas de precios', cambiar);
   const categoria = (p: Peticion) => idDelCamino(p.params.id, 'esa categoría');
   const lista = (p: Peticion) => idDelCamino(p.params.id, 'esa lista');
   const autor = (p: Peticion) => usuarioDe(p).id;
@@ -47,8 +48,8 @@ export function rutasCatalogosAdmin(db: Base): Router {
   );
   r.post('/categorias/:id/borrar', categorias, (p) => borrarCategoria(db, categoria(p), autor(p)), hecho);
 
-  r.post('/listas', listas, (p) => creado({ id: crearListaPrecio(db, nombreDe(p)) }));
-  r.patch('/listas/:id', listas, (p) => renombrarLista(db, lista(p), nombreDe(p)), hecho);
-  r.post('/listas/:id/borrar', listas, (p) => borrarLista(db, lista(p)), hecho);
+  r.post('/listas', ...conListas((p) => creado({ id: crearListaPrecio(db, nombreDe(p)) })));
+  r.patch('/listas/:id', ...conListas((p) => renombrarLista(db, lista(p), nombreDe(p))), hecho);
+  r.post('/listas/:id/borrar', ...conListas((p) => borrarLista(db, lista(p))), hecho);
   return r;
 }

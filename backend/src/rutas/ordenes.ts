@@ -22,6 +22,7 @@ import {
   serviceAlTerminar,
 } from '../lib/oficios/service.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { configurador } from './configurar.ts';
 import { creado, etapa, hecho, type Peticion, Router } from './router.ts';
 
 /** Work orders and the workshop's settings. The sale that charges one goes through the sales' routes. */
@@ -29,23 +30,28 @@ export function rutasOrdenes(db: Base): Router {
   const r = Router();
   const ver = requiere('ordenes', 'ver', 'ver las órdenes de trabajo');
   const editar = requiere('ordenes', 'editar', 'cambiar las órdenes de trabajo');
-  const configurar = (que: string) => requiere('configuracion', 'editar', `cambiar ${que}`);
+  const configurar = configurador(db);
   const id = (p: Peticion) => idDelCamino(p.params.id, 'esa orden');
   const quien = (p: Peticion) => usuarioDe(p).id;
 
   r.express.use(etapa(requiereFuncion(db, 'ordenes_trabajo')));
   r.get('/service', ver, () => leerServicePorDefecto(db));
-  r.put('/service', configurar('el service por defecto'), (p) =>
-    guardarServicePorDefecto(db, campos(p.body)),
+  r.put(
+    '/service',
+    ...configurar('el service por defecto', (p) => guardarServicePorDefecto(db, campos(p.body))),
   );
   r.get('/recepcion', ver, () => leerConfigRecepcion(db));
-  r.put('/recepcion', configurar('la planilla de recepción'), (p) =>
-    guardarConfigRecepcion(db, campos(p.body)),
+  r.put(
+    '/recepcion',
+    ...configurar('la planilla de recepción', (p) => guardarConfigRecepcion(db, campos(p.body))),
   );
   r.get('/valor-hora', ver, () => ({ valorHoraCentavos: leerValorHora(db) }));
-  r.put('/valor-hora', configurar('el valor de la hora'), (p) => ({
-    valorHoraCentavos: guardarValorHora(db, campos(p.body).valorHoraCentavos),
-  }));
+  r.put(
+    '/valor-hora',
+    ...configurar('el valor de la hora', (p) => ({
+      valorHoraCentavos: guardarValorHora(db, campos(p.body).valorHoraCentavos),
+    })),
+  );
 
   r.get('/aseguradoras', ver, () => listarAseguradoras(db));
   r.post('/aseguradoras', editar, requiere('clientes', 'editar', 'cargar una aseguradora'), (p) =>

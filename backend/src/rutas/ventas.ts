@@ -33,6 +33,7 @@ import { deudasParaMostrar } from '../lib/ventas/reintegro.ts';
 import { precioSinTicket, preciosEnLista, sinCambioSinTicket } from '../lib/ventas/renglones.ts';
 import { guardarTicket } from '../lib/ventas/ticket.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
+import { configurador } from './configurar.ts';
 import { enviarXlsx } from './descargas.ts';
 import { creado, type Peticion, Router } from './router.ts';
 
@@ -43,7 +44,7 @@ export function rutasVentas(db: Base): Router {
   const anular = requiere('ventas', 'editar', 'anular ventas');
   const buscar = requiere('reportes', 'ver', 'buscar ventas');
   const exportar = requiere('reportes', 'ver', 'exportar ventas');
-  const configurar = (que: string) => requiere('configuracion', 'editar', `cambiar ${que}`);
+  const configurar = configurador(db);
   const armarTeclas = requiere('productos', 'editar', 'armar las teclas rápidas');
   const id = (p: Peticion) => idDelCamino(p.params.id);
   const autor = (p: Peticion) => usuarioDe(p).id;
@@ -57,11 +58,12 @@ export function rutasVentas(db: Base): Router {
     if (veLaLista('productos', usuarioDe(p).permisos)) return config;
     return { ...config, promociones: config.promociones.map(promocionParaVender) };
   });
-  r.put('/medios', configurar('los medios de pago'), (p) =>
-    guardarMediosPago(db, p.body, funcionesActivas(db)),
+  r.put(
+    '/medios',
+    ...configurar('los medios de pago', (p) => guardarMediosPago(db, p.body, funcionesActivas(db))),
   );
-  r.put('/ticket', configurar('el ticket'), (p) => guardarTicket(db, campos(p.body)));
-  r.put('/facturacion', configurar('la facturación'), (p) => guardarFacturacion(db, campos(p.body).modo));
+  r.put('/ticket', ...configurar('el ticket', (p) => guardarTicket(db, campos(p.body))));
+  r.put('/facturacion', ...configurar('la facturación', (p) => guardarFacturacion(db, campos(p.body).modo)));
 
   r.get('/teclas', vender, () => teclasRapidas(db));
   r.put('/teclas', armarTeclas, (p) => guardarTeclas(db, campos(p.body).variantes, autor(p)));

@@ -56,6 +56,39 @@ test('a copy follows whatever changes, and only that travels', async () => {
   expect((await caja.dueno.get('/productos?q=triple')).cuerpo.total).toBe(1);
 });
 
+test('a register sells without the line with the settings of a moment ago', async () => {
+  const { comercio, caja, linea, alfajor, vender } = await localConCaja();
+  const { dueno } = comercio;
+  const cambiar: Record<string, () => ReturnType<Persona['put']>> = {
+    funciones: () => dueno.put('/comercio/funciones', { funcion: 'fiado', usar: false }),
+    medios: () => dueno.put('/ventas/medios', [{ id: 'credito', recargo: 20 }]),
+    ticket: () => dueno.put('/ventas/ticket', { pie: 'Volvé pronto' }),
+    'su ticket': () => caja.dueno.put('/ventas/ticket', { ancho: 58 }),
+    facturación: () => dueno.put('/ventas/facturacion', { modo: 'nunca' }),
+    recargas: () => dueno.put('/cobros/recargas/config', { empresas: ['SUBE'], comision: 2 }),
+    cuotas: () => dueno.put('/comercio/cuotas', [{ cuotas: 3, recargo: 15 }]),
+    redondeo: () => dueno.put('/comercio/redondeo', { redondeo: 'cien' }),
+    'ganancia mínima': () => dueno.put('/comercio/margen-minimo', { porcentaje: 12 }),
+    comercio: () => dueno.patch('/comercio', { telefono: '11 5555-0000' }),
+    teclas: () => dueno.put('/ventas/teclas', { variantes: [alfajor] }),
+    listas: () => dueno.post('/catalogos/listas', { nombre: 'Gremio' }),
+    'nombre de una lista': () => dueno.patch('/catalogos/listas/2', { nombre: 'Mayorista' }),
+    promociones: () =>
+      dueno.post('/promociones', {
+        ...{ nombre: '2x1', tipo: 'nxm', lleva: 2, paga: 1 },
+        productos: [{ productoId: 1 }],
+      }),
+  };
+  for (const [que, hacer] of Object.entries(cambiar)) {
+    expect((await hacer()).estado, que).toBeLessThan(300);
+    await caja.revisar();
+    expect(diferenciasConLaCopia(comercio.db, caja.carpeta), que).toEqual([]);
+  }
+  await linea.cortar();
+  const venta = await vender('a', { pagos: [{ medio: 'credito', importeCentavos: 1000 }] });
+  expect(venta.cuerpo).toMatchObject({ sinConexion: true, recargoCentavos: 200 });
+});
+
 test('what a register did by itself is as at the main PC once its sales are there', async () => {
   const { comercio, caja, linea, vender } = await localConCaja();
   const { db, dueno } = comercio;
