@@ -15,6 +15,9 @@ import {
   servidorDePrueba,
 } from './servidor.ts';
 
+/** What a register needs of its main PC. */
+type Principal = Pick<Comercio, 'dueno' | 'red' | 'config'>;
+
 export interface PcEnLaRed extends ServidorDePrueba {
   /** Between this PC and the main one: 127.0.0.1 on its network port leads there. */
   linea: Linea;
@@ -34,7 +37,7 @@ interface CajaDePrueba extends PcEnLaRed {
  * A new PC beside a shop whose network is on. As a register it checks only when it is asked to, and takes a new copy
  * whenever there is one. For screens, give it `carpetaPantalla` and `terminal: { sinReloj: false }`.
  */
-export async function pcEnLaRed(comercio: Comercio, opciones: Opciones = {}): Promise<PcEnLaRed> {
+export async function pcEnLaRed(comercio: Principal, opciones: Opciones = {}): Promise<PcEnLaRed> {
   await comercio.dueno.put('/red', { activa: true });
   let carpetaDatos = '';
   const linea = await tenderLinea(
@@ -79,7 +82,11 @@ async function soltarConexiones(url: string): Promise<void> {
 }
 
 /** Pairs it, and leaves it waiting for the owner. Gives its id at the main PC. */
-export async function pedirConectarse(comercio: Comercio, pc: PcEnLaRed, nombre = 'Caja 2'): Promise<number> {
+export async function pedirConectarse(
+  comercio: Principal,
+  pc: PcEnLaRed,
+  nombre = 'Caja 2',
+): Promise<number> {
   const { codigo } = (await comercio.dueno.post('/red/codigo')).cuerpo.codigo;
   await pc.nadie.post('/caja-conectada/conectar', { direccion: '127.0.0.1', codigo, nombre });
   return leerEnlace(pc.config).puestoId;
@@ -87,7 +94,7 @@ export async function pedirConectarse(comercio: Comercio, pc: PcEnLaRed, nombre 
 
 /** The same PC paired and confirmed, with its first copy. */
 export async function cajaDePrueba(
-  comercio: Comercio,
+  comercio: Principal,
   opciones: Opciones = {},
   nombre?: string,
 ): Promise<CajaDePrueba> {

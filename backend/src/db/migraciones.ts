@@ -40,6 +40,12 @@ export function correrMigraciones(
   return { aplicadas: pendientes.map((m) => m.id), copia };
 }
 
+/** Whether a later version than this one has written it. */
+export function vieneDeUnaMasNueva(db: Base): boolean {
+  const conocidas = new Set(MIGRACIONES.map((m) => m.id));
+  return columna<string>(db, sql`SELECT id FROM _migraciones`).some((id) => !conocidas.has(id));
+}
+
 /** When no copy can be made, the one taken minutes ago to install this update will do. */
 function copiaPrevia(db: Base, carpeta: string): string {
   try {

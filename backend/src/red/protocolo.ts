@@ -164,3 +164,6 @@ export interface EsperaRecibida {
   /** false: somebody has taken it back. */
   sigue: boolean;
 }
+
+export const CAJA_ANTERIOR = 'Esta caja tiene una versión anterior de Torvelo.';
+export const ACTUALIZA_LA_CAJA = 'Actualizá esta caja: cerrá Torvelo y abrilo de nuevo con internet.';

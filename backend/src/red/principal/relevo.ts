@@ -40,6 +40,8 @@ import {
   RUTA_CIFRADA,
 } from '../cifrado.ts';
 import {
+  ACTUALIZA_LA_CAJA,
+  CAJA_ANTERIOR,
   ENCABEZADO_HORA,
   ENCABEZADO_PUESTO,
   ENCABEZADOS_PEDIDO,
@@ -66,12 +68,7 @@ const MAXIMO_JUNTOS = 2 * MAXIMO_PEDIDO;
 
 export const noExiste = () => new ErrorUsuario('No existe.', undefined, 404);
 
-export const cajaAnterior = () =>
-  new ErrorUsuario(
-    'Esta caja tiene una versión anterior de Torvelo.',
-    'Actualizá esta caja: cerrá Torvelo y abrilo de nuevo con internet.',
-    426,
-  );
+export const cajaAnterior = () => new ErrorUsuario(CAJA_ANTERIOR, ACTUALIZA_LA_CAJA, 426);
 
 /** The same for every bad envelope: whoever forges one learns nothing. */
 const desconocida = () => new ErrorUsuario('Esta caja no está conectada a la PC principal.', undefined, 401);
@@ -164,6 +161,8 @@ export class Relevo {
     const sobre = await this.#leerSobre(p);
     const { clave, confirmado, pedido } = await this.#abrirSobre(puesto, hora, sobre);
     this.#extranos.reconocer(p.socket);
+    // Earlier versions asked for the whole copy like this. In clear, they show it as what is wrong with them.
+    if (pedido.m === 'GET' && pedido.r === RUTAS.copia) throw cajaAnterior();
     if (confirmado) this.#anotarContacto(puesto, p.socket.remoteAddress);
     const respuesta = confirmado ? this.#pedirInterno(puesto, pedido, res) : [SIN_CONFIRMAR];
     const partes = await cifrarDeAPartes(clave, respuesta, extraDeRespuesta(puesto, hora));

@@ -9,7 +9,7 @@ import type { Config } from '../../config.ts';
 import { seguirCambios } from '../../db/cambios.ts';
 import { abrirBase, type Base } from '../../db/conexion.ts';
 import { cerrarLectoresDe } from '../../db/lectores.ts';
-import { correrMigraciones } from '../../db/migraciones.ts';
+import { correrMigraciones, vieneDeUnaMasNueva } from '../../db/migraciones.ts';
 import { antesDeEscribir } from '../../db/sql.ts';
 import { registrarFacturacion } from '../../lib/arca/configuracion.ts';
 import { programarBusqueda } from '../../lib/catalogo/busqueda.ts';
@@ -25,6 +25,7 @@ import type { TramoDeCopia } from '../protocolo.ts';
 import {
   type AlDia,
   abrirObra,
+  completarCopia,
   dejarElDiario,
   estaRota,
   hacerCopia,
@@ -64,6 +65,7 @@ export class Copia {
   #enUso = 0;
   #cambio: Promise<void> | undefined;
   #cerrada = false;
+  #deUnaMasNueva = false;
 
   constructor(config: Config, carpeta: string) {
     this.#archivo = join(carpeta, 'tvl.db');
@@ -80,6 +82,11 @@ export class Copia {
 
   get meta(): Readonly<Meta> {
     return this.#meta;
+  }
+
+  /** The main PC has a later version than this register. */
+  get deUnaMasNueva(): boolean {
+    return this.#deUnaMasNueva;
   }
 
   existe(): boolean {
@@ -205,6 +212,8 @@ export class Copia {
     dejarElDiario(db);
     try {
       correrMigraciones(db);
+      completarCopia(db);
+      this.#deUnaMasNueva = vieneDeUnaMasNueva(db);
       unirAlas(db);
       completarPermisosSumados(db);
       registrarFacturacion(db, { desarrollo: config.modo === 'desarrollo' });

@@ -21,7 +21,14 @@ import {
   type RespuestaDeLaPrincipal,
   RUTA_CIFRADA,
 } from '../cifrado.ts';
-import { ENCABEZADO_HORA, ENCABEZADO_PUESTO, ENCABEZADO_VERSION, TIPO_CIFRADO } from '../protocolo.ts';
+import {
+  ACTUALIZA_LA_CAJA,
+  CAJA_ANTERIOR,
+  ENCABEZADO_HORA,
+  ENCABEZADO_PUESTO,
+  ENCABEZADO_VERSION,
+  TIPO_CIFRADO,
+} from '../protocolo.ts';
 import type { Destino, Enlace } from './enlace.ts';
 
 /** The main PC is out of reach. */
@@ -153,11 +160,7 @@ function enClaro({ statusCode, headers }: IncomingMessage, hora: number): Error 
     case 404:
       return new Negativa(PRINCIPAL_ANTERIOR, ACTUALIZA_LA_PRINCIPAL, 426);
     case 426:
-      return new Negativa(
-        'Esta caja tiene una versión anterior de Torvelo.',
-        'Actualizá esta caja: cerrá Torvelo y abrilo de nuevo con internet.',
-        426,
-      );
+      return new Negativa(CAJA_ANTERIOR, ACTUALIZA_LA_CAJA, 426);
     default:
       return new ErrorDeRed(`La PC principal contestó ${statusCode} sin cifrar`, true);
   }

@@ -147,13 +147,26 @@ async function empezar(archivo: string, tramo: TramoDeCopia): Promise<void> {
     transaccion(db, () => {
       const esquema = tramo.esquema ?? [];
       for (const { tipo, sql: hacer } of esquema) if (tipo === 'table') db.exec(hacer);
-      db.exec('CREATE TABLE copia_de (posicion TEXT, esquema TEXT NOT NULL, ultima_variante INTEGER)');
+      db.exec(COPIA_DE);
       insertar(db, 'copia_de', { esquema: JSON.stringify(esquema) });
       escribir(db, tramo);
     });
   } finally {
     db.close();
   }
+}
+
+const COPIA_DE =
+  'CREATE TABLE IF NOT EXISTS copia_de (posicion TEXT, esquema TEXT NOT NULL, ultima_variante INTEGER)';
+
+/** One of an earlier version came whole, and says nothing of itself: it serves until the main PC sends another. */
+export function completarCopia(db: Base): void {
+  db.exec(COPIA_DE);
+  ejecutar(
+    db,
+    sql`INSERT INTO copia_de (esquema, ultima_variante)
+        SELECT '[]', MAX(id) FROM variantes HAVING NOT EXISTS (SELECT 1 FROM copia_de)`,
+  );
 }
 
 function escribir(db: Base, { tablas, posicion }: TramoDeCopia): void {

@@ -12,7 +12,7 @@ import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { altasDe } from '../../lib/ventas/lazos.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
-import { type PedidoDeCopia, RUTAS } from '../protocolo.ts';
+import { ACTUALIZA_LA_CAJA, CAJA_ANTERIOR, type PedidoDeCopia, RUTAS } from '../protocolo.ts';
 import {
   abrirCola,
   avisoDeDano,
@@ -121,7 +121,8 @@ export class Terminal {
         this.#problema ??
         (this.#conectado ? this.#atasco : null) ??
         avisoDeRechazo(this.cola) ??
-        avisoDeDano(this.cola),
+        avisoDeDano(this.cola) ??
+        (this.copia.deUnaMasNueva ? `${CAJA_ANTERIOR} ${ACTUALIZA_LA_CAJA}` : null),
       verificacion,
     };
   }
