@@ -262,3 +262,45 @@ test('the last article takes along all that was on its ticket, and brings it bac
   await dice(caja).toContain('$ 20.000,00');
   await dice(cliente).toContain('MARÍA RUIZ');
 });
+
+test('what was paid before the till was counted goes back out of today’s, and off its paper', async () => {
+  const m = await mostrador('ferreteria', '/vender');
+  const { pagina, pulsar, teclear, dueno, dialogo, leer } = m;
+  const ir = (camino: string) => pagina.goto(new URL(camino, pagina.url()).href);
+  const efectivo = async () => (await leer('/caja')).actual.efectivoEsperadoCentavos;
+  await dueno.post('/encargos', { cliente: 'Hugo Paz', descripcion: 'Canilla', sena_centavos: 3_000_000 });
+  const items = [{ varianteId: unica(m.canilla), cantidad: 2 }];
+  await dueno.post('/ventas', { items, cliente: 'Rosa Díaz', obra: { nombre: 'Casa Díaz' } });
+  await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
+
+  await ir('/actividad');
+  await pagina.getByRole('searchbox').waitFor();
+  await teclear('un encargo de Hugo');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Anotó un encargo');
+  await pulsar('d');
+  await dice(dialogo).toContain('¿Deshacer este cambio?');
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/Devolver \$ 30\.000,00.*Ese cambio cobró una seña/s);
+  expect(await m.barreras()).toEqual([]);
+  await m.enCampo('Cuánto le devolvés');
+  await teclear('27000');
+  await pulsar('Enter');
+  await dice(pagina.getByLabel('Avisos')).toContain('Devolviste $ 27.000,00');
+  expect([(await leer('/encargos/1')).senaCentavos, await efectivo()]).toEqual([300_000, -2_700_000]);
+  await pulsar('Control+z');
+  await expect.poll(async () => (await leer('/encargos/1')).senaCentavos).toBe(3_000_000);
+
+  await ir('/obras/1');
+  await dice(dialogo).toContain('Por entregar');
+  await pulsar('F6');
+  await dice(dialogo).toContain('¿Qué se cancela de la venta');
+  await pulsar('F2', 'Enter');
+  await dice(m.caja).toContain('$ 40.000,00');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('¿Cómo se lo devolvés?');
+  await pulsar('Enter');
+  await dice(m.caja).toContain('Nueva venta');
+  expect((await leer('/obras/1')).estado).toBe('anulada');
+  expect([await efectivo(), m.stock('canilla')]).toEqual([-4_000_000, 5]);
+});

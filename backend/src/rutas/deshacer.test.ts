@@ -39,6 +39,7 @@ const HECHOS: readonly (readonly [entidad: string, como: string, hecho?: Hecho])
   ['caja_apertura', 'POST /caja/abrir'],
   ['caja_movimiento', 'POST /caja/movimiento'],
   ['cobro', 'POST /cobros/recarga'],
+  ['cobro_devuelto', 'POST /cobros/2/devolucion'],
   ['cliente', 'POST /clientes', { accion: 'crear' }],
   ['cliente', 'PATCH /clientes/1'],
   ['cuenta_pago', 'POST /clientes/1/pago'],
@@ -92,6 +93,7 @@ const HECHOS: readonly (readonly [entidad: string, como: string, hecho?: Hecho])
   ['unidad_gasto_quitado', 'POST /unidades/1/gastos/1/quitar'],
   ['consignacion_contrato', 'PUT /unidades/1/consignacion'],
   ['consignacion_liquidacion', 'POST /unidades/1/liquidacion'],
+  ['consignacion_devuelta', 'POST /unidades/1/liquidacion/devolver'],
   ['operacion', 'POST /operaciones'],
   ['operacion_toma', 'POST /operaciones/1/tomas'],
   ['operacion_pago', 'POST /operaciones/1/pagos'],
@@ -250,6 +252,12 @@ async function quienesDeshacenSinPoderHacer(
     db,
     sql`INSERT INTO adjuntos (id, entidad, entidad_id, nombre, tipo, tamano, huella, extension, creado)
         VALUES (${beto.id}, 'gasto', 1, '', '', 1, '', '', '')`,
+  );
+  const { id: caja } = ejecutar(db, sql`INSERT INTO cajas (abierta, inicial_centavos) VALUES ('', 0)`);
+  ejecutar(
+    db,
+    sql`INSERT INTO cobros (id, fecha, caja_id, tipo, concepto, medio, importe_centavos)
+        VALUES (${beto.id}, '', ${caja}, 'recarga', '', 'efectivo', 1)`,
   );
   const cambios = hechos.map(([entidad, , { accion = 'modificar', antes = {} } = {}]) => {
     const { id } = ejecutar(
