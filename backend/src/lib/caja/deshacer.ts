@@ -2,7 +2,7 @@ import { registrarVueltas } from '../nucleo/auditoria.ts';
 import { edita, ve } from '../nucleo/derechos.ts';
 import { deshacerApertura, deshacerMovimiento } from './caja.ts';
 import { deshacerCobro, type SenaDisponible } from './cobros.ts';
-import { deshacerCobroDevuelto, devuelveElCobro, registrarPapeles } from './devueltos.ts';
+import { deshacerCobroDevuelto, devuelveElCobro, registrarDevolvibles } from './devueltos.ts';
 
 export function registrarDeshacerCaja(senaDisponible: SenaDisponible): void {
   registrarVueltas({
@@ -11,7 +11,7 @@ export function registrarDeshacerCaja(senaDisponible: SenaDisponible): void {
     cobro: [ve('ventas'), 'quedan', (db, cambio) => deshacerCobro(db, cambio, senaDisponible)],
     cobro_devuelto: [devuelveElCobro, 'quedan', deshacerCobroDevuelto],
   });
-  registrarPapeles({
+  registrarDevolvibles({
     recarga: { tipo: 'recarga', derecho: edita('ventas'), efecto: 'La recarga deja de contar.' },
   });
 }

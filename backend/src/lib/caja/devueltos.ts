@@ -22,7 +22,7 @@ import {
  */
 
 /** How a paper lets go of what was paid on it, or refuses to. */
-export interface Papel {
+export interface Devolvible {
   tipo: CobroNuevo['tipo'];
   /** For plans, of which there are two kinds. */
   es?(db: Base, cobro: CobroHecho): boolean;
@@ -50,10 +50,10 @@ export interface CobroHecho {
   cotizacion: number | null;
 }
 
-const PAPELES = new Map<string, Papel>();
+const DEVOLVIBLES = new Map<string, Devolvible>();
 
-export function registrarPapeles(papeles: Readonly<Record<string, Papel>>): void {
-  for (const [nombre, papel] of Object.entries(papeles)) PAPELES.set(nombre, papel);
+export function registrarDevolvibles(papeles: Readonly<Record<string, Devolvible>>): void {
+  for (const [nombre, pagado] of Object.entries(papeles)) DEVOLVIBLES.set(nombre, pagado);
 }
 
 /** What whoever gives it back should know first. */
@@ -68,16 +68,16 @@ export interface PorDevolver {
 }
 
 export function cobroPorDevolver(db: Base, id: number, usuarioId: number): PorDevolver {
-  const { cobro, papel } = leerDevolvible(db, id, usuarioId);
+  const { cobro, pagado } = leerDevolvible(db, id, usuarioId);
   const { concepto, medio, moneda, importe, importeMoneda } = cobro;
-  const disponible = papel.disponible?.(db, cobro.refId) ?? null;
+  const disponible = pagado.disponible?.(db, cobro.refId) ?? null;
   return {
     concepto,
     medio,
     moneda,
     importeCentavos: Math.min(importeMoneda ?? importe, disponible ?? Infinity),
     disponibleCentavos: disponible,
-    efecto: papel.efecto,
+    efecto: pagado.efecto,
   };
 }
 
@@ -90,9 +90,9 @@ export function devolverCobro(
   usuarioId: number,
 ): number {
   return transaccion(db, () => {
-    const { cobro, papel } = leerDevolvible(db, id, usuarioId);
+    const { cobro, pagado } = leerDevolvible(db, id, usuarioId);
     const { tipo, refId, concepto, moneda, importeMoneda, cotizacion } = cobro;
-    const disponible = papel.disponible?.(db, refId);
+    const disponible = pagado.disponible?.(db, refId);
     const pedido = disponible === undefined ? cobro.importe : (datos.importeCentavos ?? disponible);
     if (disponible === 0 || (disponible === undefined && estaDevuelto(db, id))) {
       throw yaSeDevolvio();
@@ -101,7 +101,7 @@ export function devolverCobro(
     if (disponible !== undefined && importe > disponible) {
       throw new ErrorUsuario(`Quedan ${formatearImporte(disponible)} para devolver.`);
     }
-    papel.quitar?.(db, cobro, importe);
+    pagado.quitar?.(db, cobro, importe);
     const devolucionId = registrarCobro(
       db,
       {
@@ -135,15 +135,15 @@ const TIPO_DEVUELTO: Partial<Record<CobroNuevo['tipo'], CobroNuevo['tipo']>> = {
   unidad: 'unidad_devolucion',
 };
 
-function leerDevolvible(db: Base, id: number, usuarioId: number): { cobro: CobroHecho; papel: Papel } {
+function leerDevolvible(db: Base, id: number, usuarioId: number): { cobro: CobroHecho; pagado: Devolvible } {
   const quien = obtenerUsuario(db, usuarioId);
   const cobro = leerCobro(db, id);
-  const papel = cobro && papelDe(db, cobro);
-  if (!papel) throw noEncontrado('ese cobro');
-  if (!quien || !papel.derecho(quien, { id: 0, accion: 'crear', entidadId: id }, db)) {
+  const pagado = cobro && devolvibleDe(db, cobro);
+  if (!pagado) throw noEncontrado('ese cobro');
+  if (!quien || !pagado.derecho(quien, { id: 0, accion: 'crear', entidadId: id }, db)) {
     throw sinPermiso('devolver esa plata');
   }
-  return { cobro, papel };
+  return { cobro, pagado };
 }
 
 function leerCobro(db: Base, id: number | null): CobroHecho | undefined {
@@ -155,8 +155,8 @@ function leerCobro(db: Base, id: number | null): CobroHecho | undefined {
   );
 }
 
-const papelDe = (db: Base, cobro: CobroHecho) =>
-  [...PAPELES.values()].find((papel) => papel.tipo === cobro.tipo && (papel.es?.(db, cobro) ?? true));
+const devolvibleDe = (db: Base, cobro: CobroHecho) =>
+  [...DEVOLVIBLES.values()].find((pagado) => pagado.tipo === cobro.tipo && (pagado.es?.(db, cobro) ?? true));
 
 /** Each payment of a plan stands on those before it. */
 export const huboOtros = () =>
@@ -165,15 +165,15 @@ export const huboOtros = () =>
 /** Whoever may give it back may also take that back. */
 export const devuelveElCobro: Derecho = (quien, cambio, db) => {
   const cobro = leerCobro(db, cambio.entidadId);
-  return (cobro && papelDe(db, cobro)?.derecho(quien, cambio, db)) ?? false;
+  return (cobro && devolvibleDe(db, cobro)?.derecho(quien, cambio, db)) ?? false;
 };
 
 export const deshacerCobroDevuelto: Deshacedor = (db, { entidadId, antes }) => {
   const { devolucionId, importe } = campos(antes);
   const cobro = leerCobro(db, entidadId);
-  const papel = cobro && papelDe(db, cobro);
-  if (!papel) throw noEncontrado('ese cobro');
+  const pagado = cobro && devolvibleDe(db, cobro);
+  if (!pagado) throw noEncontrado('ese cobro');
   activarCobro(db, idDe(devolucionId), false);
-  papel.reponer?.(db, cobro, numeroDe(importe));
+  pagado.reponer?.(db, cobro, numeroDe(importe));
   return undefined;
 };

@@ -6,7 +6,7 @@ import { modulosDeCobro } from '#shared/permisos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, filas, sql, transaccion } from '../../db/sql.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import type { CobroHecho, Papel } from '../caja/devueltos.ts';
+import type { CobroHecho, Devolvible } from '../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { editaSegun } from '../nucleo/derechos.ts';
 import { type Campos, campos, idDe, leerDiferencia, notaOpcional } from '../nucleo/entrada.ts';
@@ -195,7 +195,7 @@ export function anotarMovimiento(db: Base, movimiento: MovimientoNuevo): number 
   ).id;
 }
 
-export const PAGO_A_CUENTA: Papel = {
+export const PAGO_A_CUENTA: Devolvible = {
   tipo: 'fiado',
   derecho: editaSegun(modulosDeCobro),
   efecto: 'El cliente vuelve a deberlo.',

@@ -1,5 +1,5 @@
 import { modulosDeCobro } from '#shared/permisos.ts';
-import { registrarPapeles } from '../caja/devueltos.ts';
+import { registrarDevolvibles } from '../caja/devueltos.ts';
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { agrega, alCrear, edita, editaSegun, llevaCuentas } from '../nucleo/derechos.ts';
 import { deshacerAjusteCliente, deshacerPagoCliente, PAGO_A_CUENTA } from './cuenta.ts';
@@ -7,7 +7,7 @@ import { deshacerAjustePuntos, deshacerConfigFrecuentes } from './frecuentes.ts'
 import { cambiaFichas, ENTIDAD_CLIENTE } from './guardar.ts';
 
 export function registrarDeshacerClientes(): void {
-  registrarPapeles({ pagoACuenta: PAGO_A_CUENTA });
+  registrarDevolvibles({ pagoACuenta: PAGO_A_CUENTA });
   registrarVueltas({
     cliente: [alCrear(agrega('clientes'), cambiaFichas), ENTIDAD_CLIENTE],
     cuenta_pago: [editaSegun(modulosDeCobro), 'quedan', deshacerPagoCliente],

@@ -1,4 +1,4 @@
-import { registrarPapeles } from '../caja/devueltos.ts';
+import { registrarDevolvibles } from '../caja/devueltos.ts';
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { agrega, alCrear, edita, ve } from '../nucleo/derechos.ts';
 import { deshacerConfigBicis } from './bicis/config.ts';
@@ -15,7 +15,7 @@ import { deshacerCambioTurno, deshacerEstadoTurno, deshacerTurno, siElTurnoSigue
 import { ENTIDAD_VEHICULO } from './vehiculos.ts';
 
 export function registrarDeshacerOficios(): void {
-  registrarPapeles({ cuotaPropia: CUOTA_PROPIA });
+  registrarDevolvibles({ cuotaPropia: CUOTA_PROPIA });
   registrarVueltas({
     vehiculo: [alCrear(agrega('vehiculos'), edita('clientes')), ENTIDAD_VEHICULO],
     orden_trabajo: [edita('ordenes'), siLaOrdenSigueIgual, deshacerOrden],

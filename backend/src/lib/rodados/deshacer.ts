@@ -1,5 +1,5 @@
 import { dato, sql } from '../../db/sql.ts';
-import { registrarPapeles } from '../caja/devueltos.ts';
+import { registrarDevolvibles } from '../caja/devueltos.ts';
 import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { ambos, edita } from '../nucleo/derechos.ts';
 import { deshacerContrato, deshacerLiquidacion, deshacerLiquidacionDevuelta } from './consignaciones.ts';
@@ -18,7 +18,7 @@ import { deshacerGasto, deshacerGastoQuitado } from './unidades/gastos.ts';
 import { ENTIDAD_UNIDAD } from './unidades/guardar.ts';
 
 export function registrarDeshacerRodados(): void {
-  registrarPapeles({ pagoDeUnidad: PAGO_DE_UNIDAD, cuotaFinanciada: CUOTA_FINANCIADA });
+  registrarDevolvibles({ pagoDeUnidad: PAGO_DE_UNIDAD, cuotaFinanciada: CUOTA_FINANCIADA });
   registrarVueltas({
     unidad: [cambiaUnidades, ENTIDAD_UNIDAD],
     unidad_estado: [edita('unidades'), siNoCambio('El estado de la unidad'), deshacerEstado],

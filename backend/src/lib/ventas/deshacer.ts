@@ -1,17 +1,17 @@
 import { dato, sql } from '../../db/sql.ts';
-import { registrarPapeles } from '../caja/devueltos.ts';
+import { registrarDevolvibles } from '../caja/devueltos.ts';
 import { type Derecho, registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { edita, ve } from '../nucleo/derechos.ts';
 import { deshacerVentaAnulada } from './anular.ts';
-import { ENCARGO_SENADO, ENTIDAD_ENCARGO } from './encargos.ts';
+import { ENTIDAD_ENCARGO, SENA_DE_ENCARGO } from './encargos.ts';
 import { deshacerTeclas } from './mostrador.ts';
 import { deshacerPresupuesto, deshacerPresupuestoAnulado } from './presupuestos.ts';
 import { ENTIDAD_PROMOCION } from './promociones.ts';
-import { deshacerPlazoSena, deshacerSena, deshacerSenaCancelada, RESERVA_SENADA } from './senas.ts';
+import { deshacerPlazoSena, deshacerSena, deshacerSenaCancelada, SENA_DE_RESERVA } from './senas.ts';
 import { deshacerVale, deshacerValeAnulado, VALE_VENDIDO } from './vales.ts';
 
 export function registrarDeshacerVentas(): void {
-  registrarPapeles({ vale: VALE_VENDIDO, reserva: RESERVA_SENADA, encargo: ENCARGO_SENADO });
+  registrarDevolvibles({ vale: VALE_VENDIDO, reserva: SENA_DE_RESERVA, encargo: SENA_DE_ENCARGO });
   registrarVueltas({
     encargo: [edita('encargos'), ENTIDAD_ENCARGO],
     promocion: [edita('productos'), ENTIDAD_PROMOCION],

@@ -7,7 +7,7 @@ import { dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.
 import { fotoPrincipal, urlAdjunto } from '../archivos/adjuntos.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { CajaContada, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import type { Papel } from '../caja/devueltos.ts';
+import type { Devolvible } from '../caja/devueltos.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import { ambos, edita } from '../nucleo/derechos.ts';
 import { type Campos, diaONada, enteroDe, numeroDe, soloLas, textoOpcional } from '../nucleo/entrada.ts';
@@ -126,7 +126,7 @@ const ULTIMA_SENA = sql`
   (SELECT MAX(c.id) FROM cobros c
    WHERE c.tipo = 'sena_encargo' AND c.ref_id = e.id AND c.activo = 1 AND c.importe_centavos > 0)`;
 
-export const ENCARGO_SENADO: Papel = {
+export const SENA_DE_ENCARGO: Devolvible = {
   tipo: 'sena_encargo',
   derecho: ambos(edita('encargos'), edita('ventas')),
   efecto: 'El encargo sigue anotado, con menos seña.',

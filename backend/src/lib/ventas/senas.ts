@@ -13,7 +13,7 @@ import {
   pesosXlsx,
 } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import type { Papel } from '../caja/devueltos.ts';
+import type { Devolvible } from '../caja/devueltos.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import {
   type ArticuloIndicado,
@@ -293,7 +293,7 @@ export function senaDisponible(db: Base, senaId: number): number {
 }
 
 /** Its deposit is what was collected for it, so there is nothing else to write. */
-export const RESERVA_SENADA: Papel = {
+export const SENA_DE_RESERVA: Devolvible = {
   tipo: 'sena',
   derecho: edita('ventas'),
   efecto: 'Se descuenta de la seña que dejó.',

@@ -13,7 +13,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, filas, filasDeCada, type Sql, sql, transaccion } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx, pesosXlsx } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
-import type { Papel } from '../caja/devueltos.ts';
+import type { Devolvible } from '../caja/devueltos.ts';
 import { codigoAlAzar, enGrupos, normalizarCodigo } from '../nucleo/alfabeto.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { edita } from '../nucleo/derechos.ts';
@@ -282,7 +282,7 @@ function activar(db: Base, id: number, cobroId: number | null, activo: boolean):
   ejecutar(db, sql`UPDATE vales SET activo = ${activo ? 1 : 0} WHERE id = ${id}`);
 }
 
-export const VALE_VENDIDO: Papel = {
+export const VALE_VENDIDO: Devolvible = {
   tipo: 'vale',
   derecho: edita('ventas'),
   efecto: 'La tarjeta deja de servir para pagar.',

@@ -4,7 +4,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro, registrarCobro, validarCobro } from '../../caja/cobros.ts';
-import { type CobroHecho, huboOtros, type Papel } from '../../caja/devueltos.ts';
+import { type CobroHecho, type Devolvible, huboOtros } from '../../caja/devueltos.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, enteroDe } from '../../nucleo/entrada.ts';
@@ -71,7 +71,7 @@ export function deshacerCobroCuotas(db: Base, id: number, usuarioId: number): Pl
   });
 }
 
-export const CUOTA_PROPIA: Papel = {
+export const CUOTA_PROPIA: Devolvible = {
   tipo: 'cuota',
   es: (db, cobro) => leerPago(db, cobro) !== undefined,
   derecho: edita('cuotas'),

@@ -6,7 +6,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, fila, filas, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro, yaSeDevolvio } from '../../caja/cobros.ts';
-import { type CobroHecho, huboOtros, type Papel } from '../../caja/devueltos.ts';
+import { type CobroHecho, type Devolvible, huboOtros } from '../../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, campos, enteroDe, estaVacio, idDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -255,7 +255,7 @@ export function devolverCuotas(db: Base, { id, numero, unidad }: Operacion, auto
   }
 }
 
-export const CUOTA_FINANCIADA: Papel = {
+export const CUOTA_FINANCIADA: Devolvible = {
   tipo: 'cuota',
   es: (db, cobro) => leerRecibo(db, suRecibo(cobro)) !== undefined,
   derecho: edita('cobranza'),

@@ -3,7 +3,7 @@ import { formatearMoneda } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, fila, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { activarCobro, yaSeDevolvio } from '../../caja/cobros.ts';
-import type { Papel } from '../../caja/devueltos.ts';
+import type { Devolvible } from '../../caja/devueltos.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { edita } from '../../nucleo/derechos.ts';
 import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
@@ -79,7 +79,7 @@ export function anotarPago(
   });
 }
 
-export const PAGO_DE_UNIDAD: Papel = {
+export const PAGO_DE_UNIDAD: Devolvible = {
   tipo: 'unidad',
   derecho: edita('operaciones'),
   efecto: 'Vuelve a faltar en la operación.',
