@@ -96,10 +96,10 @@ test('what is short is ordered, arrives in part at a new cost, and is paid, by k
 test('an article that the shop never had is loaded while it is bought, and its purchase asks who is owed', async () => {
   const { pagina, pulsar, teclear, dialogo, enCampo, dueno } = await kiosco('/compras/nueva');
   await enCampo('Productos');
-  await pulsar('Tab', 'Enter');
-  await enCampo('Nombre');
-  await teclear('Garrapiñada');
-  await pulsar('Tab');
+  await teclear('garrapiñada');
+  await pagina.getByRole('option', { name: 'Cargar «garrapiñada»' }).waitFor();
+  await pulsar('Enter');
+  await enCampo('Precio de venta');
   await teclear('900');
   await pulsar('Enter');
   await enCampo('Cantidad de Garrapiñada');
@@ -131,10 +131,14 @@ test('a long order is received past its deleted article, and asks for a cost tha
   await enCampo('Costo de Alfajor');
   await teclear('10');
   await pulsar('F4');
-  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
+  // The till hasn't that much, so nobody pays out of it by Enter alone.
+  const confirmar = pagina.getByRole('button', { name: 'Confirmar', disabled: false });
+  await confirmar.waitFor();
   await pulsar('Enter');
+  await dice(dialogo(/^Compra por/)).toContain('Falta completar: Qué pagás ahora.');
+  await pulsar('Space', 'Enter');
   await dice(dialogo(/^Compra N.º 1/)).toContain('No llegó · pediste 1');
-  expect([yerba.stock(), fideos.stock(), alfajor.stock(), t.enCaja()]).toEqual([62, 0, 22, 50_000 - 62_000]);
+  expect([yerba.stock(), fideos.stock(), alfajor.stock(), t.enCaja()]).toEqual([62, 0, 22, 50_000]);
 });
 
 test('an expense of today leaves the till, counts on the last day asked for, and stays in a closed till', async () => {

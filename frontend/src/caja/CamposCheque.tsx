@@ -52,19 +52,25 @@ export function CamposCheque({ valor, alCambiar, sinImporte, conFoco }: Props) {
   return (
     <Columnas minimo={9}>
       {!sinImporte && (
-        <CampoDinero label="Importe del cheque" autoFocus={conFoco} {...f.campo('importeCentavos')} />
+        <CampoDinero
+          label="Importe del cheque"
+          required
+          autoFocus={conFoco}
+          {...f.campo('importeCentavos')}
+        />
       )}
       <Autocomplete
         label="Banco"
+        required
         maxLength={60}
         data={BANCOS}
         openOnFocus={false}
         value={valor.banco}
         onChange={(banco) => f.cambiar({ banco })}
       />
-      <TextInput label="Número" maxLength={30} inputMode="numeric" {...f.texto('numero')} />
+      <TextInput label="Número" required maxLength={30} inputMode="numeric" {...f.texto('numero')} />
       <CampoFecha porVenir label="Fecha de cobro" {...f.campo('pago')} />
-      <TextInput label="Quién lo firma" maxLength={80} {...f.texto('librador')} />
+      <TextInput label="Quién lo firma" required maxLength={80} {...f.texto('librador')} />
       <TextInput label="Su CUIT" placeholder="Si querés" maxLength={13} {...f.texto('cuit')} />
       <CampoFecha label="Emisión" placeholder="Si querés" {...f.campo('emision')} />
       <NativeSelect label="Tipo" data={TIPOS} {...f.texto('tipo')} />

@@ -2,7 +2,7 @@ import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { formatearDinero, juntar } from '#shared/formato.ts';
+import { enMayuscula, formatearDinero, juntar } from '#shared/formato.ts';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -31,10 +31,17 @@ interface Props<T> extends PropsDelCampo {
   alQuitar?(): void;
   /** A scan chooses it too, whatever has the focus. */
   conLector?: boolean;
+  /** One that isn't there yet is offered to be loaded, with what was scanned or typed. */
+  alCargar?(nuevo: PorCargar): void;
+}
+
+export interface PorCargar {
+  codigo?: string;
+  nombre?: string;
 }
 
 /** Finds a whole product by its name or its code. */
-export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenProducto>) {
+export function ElegirProducto({ alElegir, conLector, alCargar, ...campo }: Props<ResumenProducto>) {
   const { decir } = useSesion();
   useLector(conLector ? (codigo) => leerProducto(codigo, alElegir) : null);
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
@@ -42,6 +49,17 @@ export function ElegirProducto({ alElegir, conLector, ...campo }: Props<ResumenP
     vaciar();
     alElegir(producto, q);
   });
+  if (alCargar && q) {
+    opciones.push({
+      clave: 'nuevo',
+      titulo: `Cargar «${q}»`,
+      detalle: 'Todavía no está',
+      elegir() {
+        vaciar();
+        alCargar(/^\d{6,}$/.test(q) ? { codigo: q } : { nombre: enMayuscula(q) });
+      },
+    });
+  }
   return (
     <Elegir
       aria-label={campo.label ? undefined : decir('Buscar un {producto}')}
@@ -68,7 +86,7 @@ export function opcionesDeProductos(
 }
 
 /** Finds one article, asking for its size and colour if need be. */
-export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo>) {
+export function ElegirArticulo({ alElegir, conLector, alCargar, ...campo }: Props<Articulo>) {
   const [dudoso, setDudoso] = useState<{ producto: FichaProducto; buscado: string } | null>(null);
 
   function tomar(producto: FichaProducto, buscado: string): unknown {
@@ -76,7 +94,8 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
     if (variante) return alElegir(articuloDe(producto, variante), buscado);
     return setDudoso({ producto, buscado });
   }
-  useLector(conLector ? (codigo) => leerProducto(codigo, tomar) : null);
+  const cargar = alCargar && ((codigo: string) => () => alCargar({ codigo }));
+  useLector(conLector ? (codigo) => leerProducto(codigo, tomar, cargar?.(codigo)) : null);
 
   return (
     <>
@@ -84,6 +103,7 @@ export function ElegirArticulo({ alElegir, conLector, ...campo }: Props<Articulo
         alElegir={({ id }, buscado) =>
           leerAntesDeMandar(leerFicha(id).then((ficha) => tomar(ficha, buscado)))
         }
+        alCargar={alCargar}
         {...campo}
       />
       {dudoso && (

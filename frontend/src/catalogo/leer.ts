@@ -7,13 +7,15 @@ export const leerFicha = (productoId: number) => api.get<FichaProducto>(`/produc
 
 export const buscarCodigo = (codigo: string) => api.get<CodigoLeido>('/productos/leer-codigo', { c: codigo });
 
-/** For a scan: hands over its product, or says that there is none. */
+/** For a scan: hands over its product. When there is none it says so, unless somebody knows what to do then. */
 export function leerProducto(
   codigo: string,
   tomar: (producto: FichaProducto, codigo: string) => unknown,
+  siNoEsta?: () => void,
 ): void {
   const lectura = buscarCodigo(codigo).then(({ producto }) => {
     if (producto) return tomar(producto, codigo);
+    if (siNoEsta) return siNoEsta();
     throw new ErrorApi(`No encontramos el código ${codigo}.`);
   });
   leerAntesDeMandar(lectura);

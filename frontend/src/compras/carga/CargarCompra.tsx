@@ -1,11 +1,14 @@
 import { Divider } from '@mantine/core';
 import { useState } from 'react';
+import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
+import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -37,16 +40,37 @@ export function CargarCompra() {
   );
 }
 
+interface APagar extends Borrador {
+  medio: MedioProveedor;
+}
+
+/** Paid in cash, unless somebody says otherwise or the till hasn't that much: then they are asked. */
+function conPropuesta(borrador: Borrador, enCajaCentavos: number): APagar {
+  const alcanza = enCajaCentavos >= totalDe(borrador.renglones);
+  const { paga, medio } = borrador;
+  return {
+    ...borrador,
+    paga: paga ?? (alcanza ? 'todo' : null),
+    medio: medio ?? (alcanza ? 'efectivo' : 'transferencia'),
+  };
+}
+
 function pagoDe({ paga, pagoCentavos, renglones }: Borrador): number {
-  return { todo: totalDe(renglones), parte: pagoCentavos ?? 0, nada: 0 }[paga];
+  if (paga === 'todo') return totalDe(renglones);
+  return paga === 'parte' ? (pagoCentavos ?? 0) : 0;
 }
 
 const ELEGI_PROVEEDOR = 'Para dejar algo a pagar, elegí el proveedor.';
 
-const faltaProveedor = ({ paga, proveedorId }: Borrador) => paga !== 'todo' && proveedorId === null;
+const faltaProveedor = ({ paga, proveedorId }: Borrador) =>
+  paga !== null && paga !== 'todo' && proveedorId === null;
 
 function Cierre({ alCerrar }: { alCerrar(): void }) {
-  const f = atarCampos<Borrador>(useCelda(compraEnCurso), (cambio) => cambiar(compraEnCurso, cambio));
+  const caja = useConsulta<EstadoCaja>(useSesion().puede('caja') ? '/caja' : null);
+  const enCaja = caja.data?.actual?.efectivoEsperadoCentavos ?? 0;
+  const f = atarCampos(conPropuesta(useCelda(compraEnCurso), enCaja), (cambio) =>
+    cambiar(compraEnCurso, (b) => cambio(conPropuesta(b, enCaja))),
+  );
   const { renglones, medio, fecha } = f.datos;
   const total = totalDe(renglones);
   const visto = useYaSeVio();
@@ -60,7 +84,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       return {
         ...{ pedidoId: pedido?.id, proveedorId, factura, remito, fecha, medio, vence, notas, importacion },
         renglones: comoEntrada(borrador.renglones),
-        pagoCentavos: pagoDe(borrador),
+        pagoCentavos: pagoDe(conPropuesta(borrador, enCaja)),
         precios: aceptados(precios),
         yaContadas: contadas.elegidas,
       };
@@ -80,6 +104,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     { enFormulario: true },
   );
 
+  if (caja.isLoading) return null;
   if (precios.length > 0) {
     return (
       <RevisarPrecios
@@ -105,7 +130,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     >
       <Columnas>
         <ElegirProveedor
-          required={f.datos.paga !== 'todo'}
+          required={f.datos.paga === 'parte' || f.datos.paga === 'nada'}
           data-autofocus={f.datos.proveedorId === null || undefined}
           {...f.campo('proveedorId')}
         />
@@ -125,7 +150,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   );
 }
 
-function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
+function Pago({ f, total }: { f: Formulario<APagar>; total: number }) {
   const { paga } = f.datos;
   const resto = total - pagoDe(f.datos);
   return (
@@ -149,8 +174,8 @@ function Pago({ f, total }: { f: Formulario<Borrador>; total: number }) {
             {...f.campo('pagoCentavos')}
           />
         )}
-        {paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} />}
-        {paga !== 'todo' && (
+        {paga !== null && paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} />}
+        {paga !== null && paga !== 'todo' && (
           <CampoFecha
             porVenir
             label="Vence el"

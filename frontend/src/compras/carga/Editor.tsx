@@ -1,12 +1,12 @@
 import { Alert, Group, Text } from '@mantine/core';
-import { IconBarcode, IconCopyPlus, IconPlus, IconTrash } from '@tabler/icons-react';
+import { IconBarcode, IconCopyPlus, IconTrash } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero, juntar } from '#shared/formato.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
-import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { ElegirArticulo, type PorCargar } from '@/catalogo/ElegirProducto.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { type Celda, useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
@@ -54,7 +54,7 @@ interface Props {
 export function Editor({ titulo, borrador, conVencimiento = false, acciones, alSeguir, children }: Props) {
   const { decir, puede } = useSesion();
   const { renglones, proveedorId, pedido, enDuda } = useCelda(borrador);
-  const [cargando, setCargando] = useState(false);
+  const [cargando, cargar] = useState<PorCargar | null>(null);
   const marco = useRef<HTMLDivElement>(null);
   const buscador = useRef<HTMLInputElement>(null);
   // A new object each time, so that scanning the same article again brings the focus back to it.
@@ -81,7 +81,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
 
   function cargado(producto: FichaProducto): void {
     // At once: nothing under an open dialog takes the focus.
-    flushSync(() => setCargando(false));
+    flushSync(() => cargar(null));
     const variante = varianteSegura(producto, '');
     if (variante) hacer.agregar(articuloDe(producto, variante));
     else buscador.current?.focus();
@@ -145,15 +145,8 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
               label={decir('{Productos}')}
               placeholder="Pasá el lector o buscá por nombre"
               alElegir={hacer.agregar}
+              alCargar={puede('productos', 'editar') ? cargar : undefined}
             />
-            {puede('productos', 'editar') && (
-              <BotonIcono
-                icono={IconPlus}
-                size="input-sm"
-                titulo={decir('Nuevo {producto}')}
-                onClick={() => setCargando(true)}
-              />
-            )}
           </Group>
         </Group>
         <div className={`tarjeta ${clases.marco}`}>
@@ -197,10 +190,12 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       {children}
       {cargando && (
         <NuevoProducto
+          codigo={cargando.codigo}
+          inicial={{ nombre: cargando.nombre ?? '' }}
           desde={{
             aviso: 'No cuentes en el stock lo que estás comprando: entra al recibirlo.',
             alCargar: cargado,
-            alCerrar: () => setCargando(false),
+            alCerrar: () => cargar(null),
           }}
         />
       )}

@@ -15,10 +15,11 @@ export interface Borrador {
   remito: string;
   /** null: today. */
   fecha: string | null;
-  paga: 'todo' | 'parte' | 'nada';
+  /** null: nobody said. */
+  paga: 'todo' | 'parte' | 'nada' | null;
   /** Of a part. */
   pagoCentavos: number | null;
-  medio: MedioProveedor;
+  medio: MedioProveedor | null;
   vence: string | null;
   notas: string;
   /** What the file that it came from teaches about the supplier. It goes to the service as it is. */
@@ -34,9 +35,9 @@ export const VACIO: Borrador = {
   factura: FACTURA_COMPRA_VACIA,
   remito: '',
   fecha: null,
-  paga: 'todo',
+  paga: null,
   pagoCentavos: null,
-  medio: 'efectivo',
+  medio: null,
   vence: null,
   notas: '',
   enDuda: false,
