@@ -31,7 +31,8 @@ export function loQuePregunta(formulario: ParentNode): Campo[] {
 document.addEventListener('keydown', ({ key, target, defaultPrevented }) => {
   if (key !== 'Enter' || !defaultPrevented || !(target instanceof HTMLInputElement)) return;
   if (target.ariaHasPopup !== 'listbox') return;
-  setTimeout(() => {
+  setTimeout(async () => {
+    await enLectura();
     if (!target.form || target !== document.activeElement || target.value === '') return;
     const eligio = target.ariaExpanded !== 'true' || document.querySelector('[data-combobox-selected]');
     if (eligio) irALoQueSigue(target.form);
