@@ -130,6 +130,8 @@ export interface VentaSinConexion {
   idLocal: string;
   usuarioId: number;
   fecha: string;
+  /** It reached the main PC before a restore, and somebody had annulled it there. */
+  anulada?: boolean | undefined;
   /**
    * A sale as a till sends it, with the prices charged and its promotions in `descuentoCentavos`. Each payment says
    * its `recargoCentavos`, negative for a discount and also when 0. `autorizacion` is {usuarioId}, without the PIN.

@@ -1,4 +1,8 @@
-import { ESTADOS_PEDIDO_ENTREGABLES } from '#shared/distribuidora.ts';
+import {
+  ESTADOS_PEDIDO_ENTREGABLES,
+  type EstadoPedido,
+  NOMBRE_ESTADO_PEDIDO,
+} from '#shared/distribuidora.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { descuentosDelPresupuesto } from '#shared/papeles.ts';
 import { alcanza, type Permisos } from '#shared/permisos.ts';
@@ -25,7 +29,7 @@ export interface OpcionesVenta {
   diferencias?: readonly DiferenciaDeVenta[];
 }
 
-interface DiferenciaDeVenta {
+export interface DiferenciaDeVenta {
   detalle: string;
   importe: number;
 }
@@ -78,7 +82,8 @@ export function prepararVenta(
   const clienteId = idOpcional(entrada.clienteId);
   const listaId = idOpcional(entrada.listaId);
   const presupuesto = leerPresupuestoAbierto(db, idOpcional(entrada.presupuestoId));
-  const pedido = leerPedido(db, idOpcional(entrada.pedidoId), funciones, opciones);
+  const pedidoId = idOpcional(entrada.pedidoId);
+  const pedido = leerPedido(db, pedidoId, funciones, opciones);
   if (pedido && clienteId !== null && pedido.cliente_id !== clienteId) {
     throw new ErrorUsuario('El pedido es de otro cliente.');
   }
@@ -98,7 +103,10 @@ export function prepararVenta(
     pedido,
     turnoId: idOpcional(entrada.turnoId),
     ordenId: funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
-    diferencias: [...(opciones.diferencias ?? [])],
+    diferencias: [
+      ...(opciones.diferencias ?? []),
+      ...(pedidoId !== null && !pedido ? [yaNoSeEntregaba(db, pedidoId)] : []),
+    ],
   };
 }
 
@@ -163,4 +171,20 @@ function leerPedido(
     throw new ErrorUsuario('Ese pedido ya se entregó o se canceló.', 'Buscalo en Pedidos.');
   }
   return pedido;
+}
+
+/** An order that a register charged without connection, while the main PC did something else with it. */
+function yaNoSeEntregaba(db: Base, id: number): DiferenciaDeVenta {
+  const pedido = fila<{ numero: number; estado: EstadoPedido; venta: number | null; total: number | null }>(
+    db,
+    sql`SELECT p.numero, p.estado, v.numero AS venta, v.total_centavos AS total
+        FROM pedidos p LEFT JOIN ventas v ON v.id = p.venta_id WHERE p.id = ${id}`,
+  );
+  if (!pedido) return { detalle: 'Se cobró un pedido que ya no está en la PC principal.', importe: 0 };
+  const { numero, estado, venta, total } = pedido;
+  const detalle =
+    venta === null
+      ? `El pedido N.º ${numero} ya estaba ${NOMBRE_ESTADO_PEDIDO[estado].toLowerCase()}. Fijate que no se cobre dos veces.`
+      : `El pedido N.º ${numero} también se entregó con la venta N.º ${venta}. Si es la misma mercadería, anulá una de las dos.`;
+  return { detalle, importe: total ?? 0 };
 }

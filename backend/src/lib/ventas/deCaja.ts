@@ -17,7 +17,7 @@ import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { lazosAjenos, sinLazosAjenos } from './lazos.ts';
 import { guardarEspera, leerEspera, marcarCobrada, retomarEspera, yaCobrada } from './mostrador.ts';
-import { registrarVenta } from './registrar.ts';
+import { anotarDiferencia, registrarVenta } from './registrar.ts';
 import { vecinosDe } from './vecinos.ts';
 
 const LARGO_ID = 60;
@@ -78,6 +78,13 @@ export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida 
     if (autorizo) anotarAutorizacion(db, nueva, usuario.id, autorizo.nombre);
     return cuidarSuFactura(db, nueva, entrada);
   });
+  if (datos.anulada === true && !venta.anulada) {
+    anotarDiferencia(db, venta.id, {
+      detalle:
+        'Se había anulado antes de restaurar la copia de seguridad. Si el dinero se devolvió, anulala de nuevo.',
+      importe: venta.totalCentavos,
+    });
+  }
   return { ventaId: venta.id, numero: venta.numero, ...(repetida && { repetida }) };
 }
 

@@ -16,6 +16,7 @@ import { siguienteNumero } from '../nucleo/numeros.ts';
 import { decir } from '../nucleo/rubro.ts';
 import { anotarRenglones } from './anotar.ts';
 import {
+  type DiferenciaDeVenta,
   type OpcionesVenta,
   prepararVenta,
   SIN_DESCUENTOS,
@@ -91,7 +92,7 @@ export function registrarVenta(
     cobrarTurno(v, venta);
     crearAbonos(v, venta);
     cobrarOrden(v, venta, renglones);
-    anotarDiferencias(v, venta);
+    for (const diferencia of v.diferencias) anotarDiferencia(db, venta.id, diferencia);
     if (funciones.has('envases') && venta.clienteId !== null) {
       vecinos.envases.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);
     }
@@ -301,15 +302,16 @@ function tolerar(v: VentaEnCurso, que: string, hacer: () => void): void {
   }
 }
 
-function anotarDiferencias({ db, diferencias }: VentaEnCurso, { id }: VentaAnotada): void {
-  const ahora = new Date().toISOString();
-  for (const { detalle, importe } of diferencias) {
-    ejecutar(
-      db,
-      sql`INSERT INTO diferencias_sin_conexion (fecha, venta_id, detalle, importe_centavos)
-          VALUES (${ahora}, ${id}, ${detalle.slice(0, 300)}, ${Math.max(0, importe)})`,
-    );
-  }
+/** Once each, however often the register says it. */
+export function anotarDiferencia(db: Base, ventaId: number, { detalle, importe }: DiferenciaDeVenta): void {
+  const escrito = detalle.slice(0, 300);
+  ejecutar(
+    db,
+    sql`INSERT INTO diferencias_sin_conexion (fecha, venta_id, detalle, importe_centavos)
+        SELECT ${new Date().toISOString()}, ${ventaId}, ${escrito}, ${Math.max(0, importe)}
+        WHERE NOT EXISTS (SELECT 1 FROM diferencias_sin_conexion
+                          WHERE venta_id = ${ventaId} AND detalle = ${escrito})`,
+  );
 }
 
 /** Customers earn on what they pay, not on what an insurer pays for them. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { negativa } from '#pruebas/copias.ts';
+import { mayorista } from '#pruebas/distribucion.ts';
 import { type CajaAMano, cajaAMano, principalDePrueba } from '#pruebas/red.ts';
 import { foto } from '#pruebas/ventas.ts';
 import { columna, sql } from '../../db/sql.ts';
@@ -140,4 +141,29 @@ test('a sale tied to what a restore took away is booked without the tie', async 
     const venta = await anotada({ ...lazos, items: [{ ...items[0], senaItemId: 99 }], pagos });
     expect(venta.totalCentavos).toBe(900_00);
   }
+});
+
+test('an order that the main PC delivered or cancelled meanwhile is among what has to be looked at', async () => {
+  const principal = await principalDePrueba('distribuidora');
+  const { dueno, db } = principal;
+  const caja = await cajaAMano(principal);
+  const { cerveza, almacen, preparado } = mayorista(db);
+  const [entregado, cancelado, abierto] = [preparado(), preparado(), preparado()];
+  await dueno.post(`/pedidos/${entregado}/entregar`);
+  await dueno.post(`/pedidos/${cancelado}/cancelar`, { motivo: 'No lo quiere' });
+  for (const pedidoId of [entregado, cancelado, abierto]) {
+    const items = [{ varianteId: cerveza, cantidad: 10, precioUnitarioCentavos: 1000 }];
+    const entrada = { items, clienteId: almacen, pedidoId };
+    const datos = { idLocal: `pedido-${pedidoId}`, usuarioId: dueno.id, entrada };
+    expect((await caja.pedir('POST', RUTAS.ventaSinConexion, datos)).estado).toBe(201);
+  }
+  expect((await dueno.get('/inicio/revisar')).cuerpo.diferencias).toMatchObject([
+    {
+      ventaNumero: 2,
+      detalle:
+        'El pedido N.º 1 también se entregó con la venta N.º 1. Si es la misma mercadería, anulá una de las dos.',
+      importeCentavos: 10_000,
+    },
+    { ventaNumero: 3, detalle: 'El pedido N.º 2 ya estaba cancelado. Fijate que no se cobre dos veces.' },
+  ]);
 });

@@ -457,6 +457,29 @@ test('every restore gets the sales back that the register made without connectio
   expect((await caja.revisar()).pendientes).toBe(0);
 });
 
+test('a sale that had been annulled is told of when a restore brings it back', async () => {
+  const { comercio, caja, linea, vender, recibidas } = await localConCaja();
+  const { dueno } = comercio;
+  const vacia = await copiaManual(dueno);
+  await linea.cortar();
+  for (const id of ['anulada', 'buena']) await bien(vender(id));
+  await linea.reponer();
+  await caja.revisar();
+  const conLasDos = await copiaManual(dueno);
+  await bien(dueno.post('/ventas/1/anular', { motivo: 'No lo llevó' }));
+  await caja.revisar();
+  for (const copia of [vacia, conLasDos]) {
+    await bien(dueno.post('/copias/restaurar', copia));
+    await caja.revisar();
+    expect(recibidas().map(({ id }) => id)).toEqual(['anulada', 'buena']);
+    expect((await bien(dueno.get('/inicio/revisar'))).diferencias).toMatchObject([
+      { ventaNumero: 1, detalle: expect.stringContaining('Se había anulado'), importeCentavos: 1000 },
+    ]);
+    await bien(dueno.post('/ventas/1/anular', { motivo: 'No lo llevó' }));
+    await caja.revisar();
+  }
+});
+
 test('after a restore, the invoice of a sale that may have reached the main PC before waits for a person', async () => {
   const { comercio, caja, linea, vender, recibidas } = await localConCaja();
   const { db, dueno } = comercio;

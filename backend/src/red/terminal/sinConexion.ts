@@ -145,6 +145,13 @@ export function ventaNoPermitida(entrada: Campos): string | undefined {
   return undefined;
 }
 
+/** Of a sale of this register, as far as the copy knows. */
+export function estaAnulada(db: Base, puestoId: number, idLocal: string): boolean {
+  const suya = sql`SELECT v.estado FROM puesto_ventas_recibidas r JOIN ventas v ON v.id = r.venta_id
+                   WHERE r.puesto_id = ${puestoId} AND r.id_local = ${idLocal}`;
+  return dato<string>(db, suya) === 'anulada';
+}
+
 function laTiene(db: Base, id: string): boolean {
   const suya = sql`SELECT 1 FROM puesto_ventas_recibidas WHERE puesto_id = ${puestoActual()} AND id_local = ${id}`;
   return dato(db, suya) !== undefined;

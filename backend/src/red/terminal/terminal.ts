@@ -12,7 +12,13 @@ import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
 import { altasDe } from '../../lib/ventas/lazos.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
-import { ACTUALIZA_LA_CAJA, CAJA_ANTERIOR, type PedidoDeCopia, RUTAS } from '../protocolo.ts';
+import {
+  ACTUALIZA_LA_CAJA,
+  CAJA_ANTERIOR,
+  type PedidoDeCopia,
+  RUTAS,
+  type VentaSinConexion,
+} from '../protocolo.ts';
 import {
   abrirCola,
   avisoDeDano,
@@ -40,7 +46,7 @@ import {
 } from './linea.ts';
 import { leerTramo } from './obra.ts';
 import { PLAZOS, type Plazos } from './plazos.ts';
-import { enDuda, sigueAdentro } from './sinConexion.ts';
+import { enDuda, estaAnulada, sigueAdentro } from './sinConexion.ts';
 import { contarSinConfirmar, dejarSinConfirmar } from './sinConfirmar.ts';
 import type { EstadoPuesto, VentaParaCargar, VentaPendiente } from './tipos.ts';
 import { UltimasVentas } from './ultimasVentas.ts';
@@ -229,12 +235,19 @@ export class Terminal {
     if (nombre && nombre !== this.#datos.nombre) this.guardarDatos({ nombre });
     quedanEnEspera(this.cola, enEspera, datos.esperas);
 
-    this.#atasco = await mandarPendientes(this.cola, (venta) => {
-      const consulta = { cuerpo: JSON.stringify(venta), espera: this.plazos.ventaPendiente, senal };
+    this.#atasco = await mandarPendientes(this.cola, async (venta) => {
+      const cuerpo = JSON.stringify({ ...venta, anulada: await this.#seAnulo(venta) });
+      const consulta = { cuerpo, espera: this.plazos.ventaPendiente, senal };
       return this.pedir('POST', RUTAS.ventaSinConexion, consulta);
     });
     await this.mandarEsperas(senal);
     if (texto(datos.version) !== this.copia.version) this.#renovarLaCopia();
+  }
+
+  /** The copy stays as it was before the restore for as long as a sale waits. */
+  async #seAnulo({ idLocal, entrada }: VentaSinConexion): Promise<boolean | undefined> {
+    if (entrada.enDudaDesde === undefined) return undefined;
+    return this.copia.usar((copia) => copia && estaAnulada(copia.db, this.#datos.puestoId, idLocal));
   }
 
   mandarEsperas(senal?: AbortSignal): Promise<void> {
