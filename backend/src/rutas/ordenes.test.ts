@@ -231,7 +231,11 @@ test('changes are undone newest first, and never over later work', async () => {
   const ruta = `/ordenes/${apertura.cuerpo.id}`;
   // Without lines, their ids are the same each time.
   const cambios = [apertura];
+  const lavado = { descripcion: 'Lavado', precioCentavos: 900 };
   for (const datos of [
+    { renglones: [lavado, { ...TRABAJO, mecanico: 'Raúl' }] },
+    { renglones: [{ ...TRABAJO, mecanico: 'Eva' }, lavado] },
+    { renglones: [{ ...TRABAJO, mecanico: 'Eva', precioCentavos: 7 }, lavado] },
     { piezas: [] },
     { pedido: 'Ruido' },
     { pedido: 'Ruido', siniestro: { perito: 'Paz' } },

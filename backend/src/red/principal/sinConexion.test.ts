@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { cliente } from '#pruebas/clientes.ts';
 import { negativa } from '#pruebas/copias.ts';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { type CajaAMano, cajaAMano, principalDePrueba } from '#pruebas/red.ts';
@@ -166,4 +167,26 @@ test('an order that the main PC delivered or cancelled meanwhile is among what h
     },
     { ventaNumero: 3, detalle: 'El pedido N.º 2 ya estaba cancelado. Fijate que no se cobre dos veces.' },
   ]);
+});
+
+test('a work order that was paid without connection is paid, whoever wrote a note in it meanwhile', async () => {
+  const principal = await principalDePrueba('taller');
+  const { dueno, db } = principal;
+  const caja = await cajaAMano(principal);
+  const vehiculo = await dueno.post('/vehiculos', { clienteId: cliente(db, 'EVA PAZ'), patente: 'AB123CD' });
+  const renglones = [
+    { descripcion: 'Frenos', precioCentavos: 5000 },
+    { descripcion: 'Lavado', precioCentavos: 1000 },
+  ];
+  const { id } = (await dueno.post('/ordenes', { vehiculoId: vehiculo.cuerpo.id, renglones })).cuerpo;
+  for (const estado of ['en_taller', 'terminada']) await dueno.post(`/ordenes/${id}/estado`, { estado });
+  const { items, clienteId } = (await dueno.get(`/ordenes/${id}/caja`)).cuerpo;
+
+  const cambiados = renglones.toReversed().map((r) => ({ ...r, mecanico: 'Raúl' }));
+  const guardada = await dueno.put(`/ordenes/${id}`, { renglones: cambiados, observaciones: 'Avisar' });
+  expect(guardada.cuerpo.renglones).toMatchObject([{ id: 2, mecanico: 'RAÚL' }, { id: 1 }]);
+  const entrada = { items, clienteId, ordenId: id };
+  await caja.pedir('POST', RUTAS.ventaSinConexion, { idLocal: 'orden', usuarioId: dueno.id, entrada });
+  expect((await dueno.get(`/ordenes/${id}`)).cuerpo).toMatchObject({ estado: 'entregada', ventaNumero: 1 });
+  expect((await dueno.get('/inicio/revisar')).cuerpo.diferencias).toEqual([]);
 });

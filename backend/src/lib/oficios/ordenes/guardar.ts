@@ -1,5 +1,6 @@
 import { formatearNumero } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
+import { agruparPor } from '#shared/tablas.ts';
 import { estaAbierta, menosKm, nombreVehiculo } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, ejecutar, insertar, sql, transaccion } from '../../../db/sql.ts';
@@ -18,7 +19,7 @@ import {
   type ParaQuien,
   type RenglonLeido,
 } from './datos.ts';
-import { type Orden, obtenerOrden, type Pieza } from './ficha.ts';
+import { type Orden, obtenerOrden, type Pieza, renglonesDe } from './ficha.ts';
 import { auditarOrden, fotoOrden } from './historia.ts';
 import { verificarFueraDelTaller } from './ocupado.ts';
 import { leerRecepcion } from './recepcion.ts';
@@ -103,10 +104,19 @@ function escribirContenido(db: Base, datos: Campos, para: ParaQuien): void {
   }
 }
 
-/** The rows of before stay, switched off, for an undo to bring back. */
+/**
+ * A line that says the same keeps its row, wherever it stands now and whoever does it: a till may be charging it. The
+ * others of before stay, switched off, for an undo to bring back.
+ */
 function escribirRenglones(db: Base, ordenId: number, renglones: readonly RenglonLeido[]): void {
+  const deAntes = agruparPor(renglonesDe(db, ordenId), loQueDice);
   ejecutar(db, sql`UPDATE orden_items SET activo = 0 WHERE orden_id = ${ordenId} AND activo = 1`);
   for (const [orden, r] of renglones.entries()) {
+    const suyo = deAntes.get(loQueDice(r))?.shift();
+    if (suyo) {
+      actualizar(db, 'orden_items', suyo.id, { activo: 1, orden, mecanico: r.mecanico });
+      continue;
+    }
     insertar(db, 'orden_items', {
       orden_id: ordenId,
       orden,
@@ -121,6 +131,12 @@ function escribirRenglones(db: Base, ordenId: number, renglones: readonly Renglo
     });
   }
 }
+
+const loQueDice = (r: RenglonLeido) =>
+  JSON.stringify([
+    ...[r.tipo, r.varianteId, r.descripcion, r.cantidad, r.precioCentavos],
+    ...[r.delCliente, r.abonoId],
+  ]);
 
 function escribirPiezas(db: Base, ordenId: number, piezas: readonly Omit<Pieza, 'id'>[]): void {
   ejecutar(db, sql`UPDATE orden_piezas SET activo = 0 WHERE orden_id = ${ordenId} AND activo = 1`);

@@ -9,32 +9,36 @@ import {
   fila,
   nombre,
   sql,
+  type Valor,
 } from '../../../db/sql.ts';
 import { type Control, columnasDe, type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, textoONulo } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { controlarAbonosDeOrden } from '../abonos.ts';
 import { controlarGratisDeOrden } from '../lavadero/patente.ts';
 import { vehiculoQueVuelve, verificarFueraDeLaFila, verificarFueraDelTaller } from './ocupado.ts';
 
-/** An order as the log keeps it: its row, and the ids of its lines and panels. */
+/** An order as the log keeps it: its row, and the ids of its lines, in their order, and panels. */
 interface FotoOrden {
   orden: Campos;
   renglones: number[];
+  /** Of each line. Earlier versions kept none. */
+  mecanicos?: readonly unknown[] | undefined;
   piezas: number[];
 }
 
 export function fotoOrden(db: Base, id: number): FotoOrden {
-  const activos = (tabla: string) =>
-    columna<number>(
+  const deCada = <T extends Valor>(que: string, tabla: string) =>
+    columna<T>(
       db,
-      sql`SELECT id FROM ${nombre(tabla)} WHERE orden_id = ${id} AND activo = 1 ORDER BY id`,
+      sql`SELECT ${nombre(que)} FROM ${nombre(tabla)} WHERE orden_id = ${id} AND activo = 1 ORDER BY orden, id`,
     );
   return {
     orden: fila<Columnas>(db, sql`SELECT * FROM ordenes_trabajo WHERE id = ${id}`) ?? {},
-    renglones: activos('orden_items'),
-    piezas: activos('orden_piezas'),
+    renglones: deCada('id', 'orden_items'),
+    mecanicos: deCada('mecanico', 'orden_items'),
+    piezas: deCada('id', 'orden_piezas'),
   };
 }
 
@@ -87,7 +91,9 @@ export const ordenYaCobrada = () =>
 export const siLaOrdenSigueIgual: Control = (db, { despues, entidadId }) => {
   const actual = fotoOrden(db, idDe(entidadId));
   if (actual.orden.venta_id != null) throw ordenYaCobrada();
-  if (huella(actual) !== huella(leerFoto(despues))) throw cambiadoDespues('La orden');
+  const quedo = leerFoto(despues);
+  const mecanicos = quedo.mecanicos && actual.mecanicos;
+  if (huella({ ...actual, mecanicos }) !== huella(quedo)) throw cambiadoDespues('La orden');
 };
 
 export const deshacerOrden: Deshacedor = (db, { antes, entidadId }) => {
@@ -97,7 +103,7 @@ export const deshacerOrden: Deshacedor = (db, { antes, entidadId }) => {
     actualizar(db, 'ordenes_trabajo', id, { activo: 0, actualizado });
     return;
   }
-  const { orden, renglones, piezas } = leerFoto(antes);
+  const { orden, renglones, mecanicos, piezas } = leerFoto(antes);
   const quedaAbierta = estaAbierta(orden.estado);
   if (quedaAbierta && !estaAbierta(fotoOrden(db, id).orden.estado))
     verificarQueVuelva(db, id, idDe(orden.vehiculo_id));
@@ -107,6 +113,10 @@ export const deshacerOrden: Deshacedor = (db, { antes, entidadId }) => {
     actualizado,
   });
   ejecutar(db, sql`UPDATE orden_items SET activo = id IN ${conjunto(renglones)} WHERE orden_id = ${id}`);
+  for (const [i, renglon] of renglones.entries()) {
+    const mecanico = mecanicos && { mecanico: textoONulo(mecanicos[i]) };
+    actualizar(db, 'orden_items', renglon, { orden: i, ...mecanico });
+  }
   ejecutar(db, sql`UPDATE orden_piezas SET activo = id IN ${conjunto(piezas)} WHERE orden_id = ${id}`);
   if (quedaAbierta) controlarAbonosDeOrden(db, id);
 };
@@ -119,15 +129,16 @@ function verificarQueVuelva(db: Base, id: number, vehiculoId: number): void {
 }
 
 function leerFoto(guardada: unknown): FotoOrden {
-  const { orden, renglones, piezas } = campos(guardada);
+  const { orden, renglones, mecanicos, piezas } = campos(guardada);
   const ids = (valor: unknown) => (Array.isArray(valor) ? valor.map(idDe) : []);
   return {
     orden: { franquicia_centavos: 0, lavado_gratis: 0, ...campos(orden) },
     renglones: ids(renglones),
+    mecanicos: Array.isArray(mecanicos) ? mecanicos : undefined,
     piezas: ids(piezas),
   };
 }
 
-function huella({ orden, renglones, piezas }: FotoOrden): string {
-  return JSON.stringify([columnasDe(orden, RESTAURABLES), renglones, piezas]);
+function huella({ orden, renglones, mecanicos, piezas }: FotoOrden): string {
+  return JSON.stringify([columnasDe(orden, RESTAURABLES), renglones, mecanicos, piezas]);
 }

@@ -71,7 +71,7 @@ export function borradorDe(orden: Orden): Borrador {
     observaciones,
     prometido,
     diagnostico,
-    // Each saving gives them other ids.
+    // Those that are changed get other ids.
     renglones: orden.renglones.map(({ id: _, ...r }) => renglonNuevo(r)),
     recepcion: orden.recepcion ?? VACIO.recepcion,
     siniestro: orden.siniestro ?? VACIO.siniestro,
