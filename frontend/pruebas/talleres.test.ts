@@ -207,3 +207,43 @@ test('of two people who change the lines of one order, neither takes away what t
   await pulsar('Control+Enter');
   await expect.poll(nombres).toEqual(['Frenos', 'Luces', 'Embrague']);
 });
+
+test('a car booked by telephone pays what its size costs, and its mistyped kilometres are put right on the way', async () => {
+  const t = await local('estetica', '/agenda', async ({ db, dueno }) => {
+    const { id } = producto(db, 'Pulido', { precioCentavos: 25_000_000, controlaStock: false });
+    await dueno.put(`/vehiculos/estetica/producto/${id}`, { preciosTamano: { grande: 35_000_000 } });
+    const turno = { fecha: dentroDe(0), hora: '23:00', cliente: 'Ramón Prado', telefono: '1155557777' };
+    await dueno.post('/turnos', { ...turno, productoId: id, vehiculoId: null });
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Lía Sosa' })).cuerpo;
+    const auto = { patente: 'AC 111 AC', clienteId, marca: 'Fiat', modelo: 'Cronos', tamano: 'chico' };
+    await dueno.post('/vehiculos', { ...auto, km: 450_000 });
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
+  await pagina.getByRole('row', { name: /RAMÓN PRADO/ }).click();
+  await dice(ventana).toContain('RAMÓN PRADO · 1155557777');
+  await pulsar('F4');
+  await enCampo('Vehículo');
+  await teclear('ab123cd');
+  await pagina.getByRole('option', { name: /^Agregar el AB 123 CD/ }).waitFor();
+  await pulsar('Enter');
+  await dice(ventana).toContain('Nuevo vehículo');
+  expect(await ventana.getByLabel('Celular').inputValue()).toBe('1155557777');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('¿De qué tamaño es?');
+  await pulsar('g');
+  await dice(ventana.getByLabel('Total')).toContain('$ 350.000,00');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('Orden N.º 1');
+  await pulsar('Control+z');
+  await pagina.getByText('No hay órdenes abiertas').waitFor();
+
+  await pulsar('F2');
+  await enCampo('Vehículo');
+  await teclear('ac111ac\n');
+  await ventana.getByLabel('Kilómetros').fill('46000');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('La última vez se anotaron 450.000 km');
+  await ventana.getByRole('button', { name: /^Están bien/ }).click();
+  await dice(ventana).toContain('Orden N.º 2');
+  expect((await leer('/vehiculos?q=ac111ac'))[0].km).toBe(46_000);
+});
