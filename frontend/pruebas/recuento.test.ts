@@ -55,6 +55,11 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   await teclear('50');
   await pulsar('Enter');
   await dice(ultimo).toMatch(/^50\s+Caramelos/);
+  await pulsar('F4');
+  await pagina.getByRole('button', { name: 'Quitar' }).click();
+  await dice(ultimo).toMatch(/^8\s+Yerba/);
+  await pulsar('Control+z');
+  await dice(ultimo).toMatch(/^50\s+Caramelos/);
   expect(stocks()).toEqual([10, 2, 50, 4]);
 
   // Delivered while this screen stood open: its figures know nothing of it.

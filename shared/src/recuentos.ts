@@ -9,24 +9,28 @@ export interface LoContado {
   /** What was sold, came back and so on after it was counted. */
   movido: number;
   /** What was entered after it was counted, as a delivery, and may have been on the shelf already. */
-  dudoso: number;
+  dudoso?: number;
   /** What was out of the shelf then, in orders that aren't charged yet: the stock still has it. */
   afuera: number;
+  /** What the count corrected, once it is closed. */
+  corregido?: number;
 }
 
 /** Of what was out, as much as was missing: a part may be in an order and still on the shelf. */
 export function afueraDe(item: LoContado, movido = movidoDespues(item)): number {
   const { contado, sistema, afuera } = item;
+  if (afuera === 0) return 0;
   return Math.max(0, Math.min(afuera, redondear(sistema - movido - (contado ?? 0))));
 }
 
 /** `yaEstaba`: whoever counted saw what is `dudoso`. */
-export const movidoDespues = (item: LoContado, yaEstaba = pareceQueYaEstaba(item)) =>
-  redondear(item.movido + (yaEstaba ? 0 : item.dudoso));
+export function movidoDespues(item: LoContado, yaEstaba = pareceQueYaEstaba(item)): number {
+  return item.dudoso && !yaEstaba ? redondear(item.movido + item.dudoso) : item.movido;
+}
 
 /** Until somebody says it, whichever agrees better with the stock. */
 export function pareceQueYaEstaba(item: LoContado): boolean {
-  if (item.dudoso === 0) return false;
+  if (!item.dudoso) return false;
   const sobra = (yaEstaba: boolean) => Math.abs(loQueHay(item, movidoDespues(item, yaEstaba)) - item.sistema);
   return sobra(true) < sobra(false);
 }
@@ -35,6 +39,6 @@ export function pareceQueYaEstaba(item: LoContado): boolean {
 export const loQueHay = (item: LoContado, movido = movidoDespues(item)) =>
   redondear((item.contado ?? 0) + afueraDe(item, movido) + movido);
 
-/** Below zero something is missing; 0 also while it isn't counted. */
+/** Below zero something is missing, or was; 0 also while it isn't counted. */
 export const diferenciaDe = (item: LoContado) =>
-  item.contado === null ? 0 : redondear(loQueHay(item) - item.sistema);
+  item.corregido ?? (item.contado === null ? 0 : redondear(loQueHay(item) - item.sistema));

@@ -13,12 +13,12 @@ export interface Movido {
   /** What surely moved after. */
   movido: number;
   /** What was entered after, and may have been on the shelf, or gone from it, when it was counted. */
-  dudoso: number;
+  dudoso?: number;
   /** Where that comes from, for people. */
-  porque: string | null;
+  porque?: string;
 }
 
-export const NADA_MOVIDO: Movido = { movido: 0, dudoso: 0, porque: null };
+export const NADA_MOVIDO: Movido = { movido: 0 };
 
 /** The goods go over the counter as it is entered. */
 const EN_EL_MOMENTO: readonly TipoMovimientoStock[] = [
@@ -82,11 +82,9 @@ function sumar(movimientos: readonly Movimiento[]): Movido {
   const seguras = causas.filter((suyos) => suyos.some((m) => m.seguro));
   const dudosas = causas.filter((suyos) => !seguras.includes(suyos) && neto(suyos) !== 0);
   const dudoso = neto(dudosas.flat());
-  return {
-    movido: neto(seguras.flat()),
-    dudoso,
-    porque: dudoso === 0 ? null : [...new Set(dudosas.map(([primero]) => primero?.motivo))].join(', '),
-  };
+  const movido = neto(seguras.flat());
+  if (dudoso === 0) return { movido };
+  return { movido, dudoso, porque: [...new Set(dudosas.map(([primero]) => primero?.motivo))].join(', ') };
 }
 
 /**

@@ -50,7 +50,6 @@ test('the reader counts one by one, and applying sets the stock to what was coun
     unidad: 'u',
     sistema: 10,
     contado: 6,
-    diferencia: -4,
   });
   const detalle = await detalleRecuento(db, id);
   expect(detalle).toMatchObject({ nombre: 'Todo el local', contados: 2, diferencias: 1, sinContar: 1 });
@@ -224,7 +223,7 @@ test('a sale from before the count that arrives once it is closed takes nothing 
   expect(stocks()).toEqual([24, 0]);
   expect(await detalleRecuento(db, id)).toMatchObject({
     diferencias: 1,
-    items: [{ movido: -3, diferencia: -1 }, {}],
+    items: [{ movido: -3 }, {}],
   });
 });
 
@@ -236,7 +235,7 @@ test('a pass without an answer and a removal that is undone keep the moment of t
     movido: -3,
   });
   quitarContado(db, id, varianteId);
-  expect(contar(db, id, { varianteId, cantidad: 30, empezado })).toMatchObject({ movido: -3, diferencia: 0 });
+  expect(contar(db, id, { varianteId, cantidad: 30, empezado })).toMatchObject({ movido: -3 });
   expect(contar(db, id, { varianteId, cantidad: 27, modo: 'fijar' })).toMatchObject({ movido: 0 });
 });
 

@@ -30,7 +30,12 @@ import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import { entroDesde, type Movido, movidoDespuesDeContar, NADA_MOVIDO } from './movidoDespues.ts';
-import { cuantosCorrigio, loCorregido, referenciaRecuento } from './recuentosCerrados.ts';
+import {
+  cuantosCorrigio,
+  loCorregido,
+  loCorregidoSinFrenar,
+  referenciaRecuento,
+} from './recuentosCerrados.ts';
 import {
   activarPerdidas,
   type Causa,
@@ -65,10 +70,8 @@ export interface ItemRecuento extends LoContado, Movido {
   nombre: string;
   codigo: string | null;
   unidad: Unidad;
-  /** Since when it is being counted. */
-  empezado: string | null;
-  /** Below zero something is missing; of a closed count, was. */
-  diferencia: number;
+  /** Since when it is being counted: told to whoever counts it, and not of thousands. */
+  empezado?: string | null;
 }
 
 export interface DetalleRecuento extends ResumenRecuento {
@@ -124,7 +127,7 @@ async function cuantosTiene(db: Base, { id, estado }: Recuento) {
         db,
         id,
         tanda.filter((v) => !movidos.has(v)),
-      ) + leerItems(db, id, [...movidos.keys()]).filter((i) => i.diferencia !== 0).length;
+      ) + leerItems(db, id, [...movidos.keys()]).filter((i) => diferenciaDe(i) !== 0).length;
   }
   return { contados, diferencias };
 }
@@ -148,7 +151,7 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
     db,
     sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY actualizado DESC, rowid DESC`,
   );
-  const corregidos = recuento.estado === 'abierto' ? undefined : loCorregido(db, id);
+  const corregidos = recuento.estado === 'abierto' ? undefined : await loCorregidoSinFrenar(db, id);
   // What it set to 0 without a count belongs to what it found.
   const todos = new Set([...ultimosPrimero, ...(corregidos?.keys() ?? [])]);
   const leidos = await leerPorTandas([...todos], (ids) => leerItems(db, id, ids, corregidos));
@@ -160,7 +163,7 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
   return {
     ...recuento,
     contados: contados.length,
-    diferencias: items.filter((i) => i.diferencia !== 0).length,
+    diferencias: items.filter((i) => diferenciaDe(i) !== 0).length,
     items: items.concat(corregidos ? primeros.filter((i) => !corregidos.has(i.varianteId)) : primeros),
     sinContar,
   };
@@ -171,7 +174,7 @@ function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[
   const afuera = loQueEstaAfuera(db);
   const primeros = filas<Omit<FilaItem, 'afuera'>>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado, NULL AS empezado ${faltan}
+    sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${faltan}
         ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
   ).map((i) => aItem({ ...i, afuera: afuera.get(i.varianteId) ?? 0 }));
   const sonTodos = primeros.length < FALTAN_A_LA_VISTA;
@@ -213,7 +216,6 @@ interface FilaItem {
   stock: number;
   codigo: string | null;
   contado: number | null;
-  empezado: string | null;
   afuera: number;
 }
 
@@ -227,28 +229,28 @@ function leerItems(
   const movidos = corregidos ? undefined : movidoDespuesDeContar(db, id, varianteIds);
   return filas<FilaItem>(
     db,
-    sql`SELECT ${COLUMNAS_ITEM}, i.contado, i.empezado, COALESCE(i.afuera, 0) AS afuera
+    sql`SELECT ${COLUMNAS_ITEM}, i.contado, COALESCE(i.afuera, 0) AS afuera
         FROM json_each(${JSON.stringify(varianteIds)}) buscada
         CROSS JOIN variantes v ON v.id = buscada.value JOIN productos p ON p.id = v.producto_id
         LEFT JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = v.id
         ORDER BY buscada.key`,
-  ).map((i) => {
-    const item = aItem(i, movidos?.get(i.varianteId));
-    return corregidos ? { ...item, diferencia: corregidos.get(i.varianteId) ?? 0 } : item;
-  });
+  ).map((i) => ({
+    ...aItem(i, movidos?.get(i.varianteId)),
+    ...(corregidos && { corregido: corregidos.get(i.varianteId) ?? 0 }),
+  }));
 }
 
 function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
-  const cuanto = { contado: i.contado, sistema: redondear(i.stock), afuera: i.afuera, ...movido };
   return {
     varianteId: i.varianteId,
     productoId: i.productoId,
     nombre: etiquetaVariante(i.producto, i.talle, i.color),
     codigo: i.codigo,
     unidad: unidadDe(i.unidad),
-    empezado: i.empezado,
-    ...cuanto,
-    diferencia: diferenciaDe(cuanto),
+    sistema: redondear(i.stock),
+    contado: i.contado,
+    afuera: i.afuera,
+    ...movido,
   };
 }
 
@@ -292,11 +294,11 @@ export function anotarContado(db: Base, id: number, varianteId: number, datos: C
   const fijar = datos.modo === 'fijar';
   const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
   if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
-  const antes = yaContado(db, id, varianteId);
+  const sigue = !fijar || datos.sigue === true;
+  const antes = sigue ? yaContado(db, id, varianteId) : undefined;
   const contado = redondear(cuanto + (fijar ? 0 : (antes?.contado ?? 0)));
   controlarStockMaximo(contado, REVISAR_CONTADO);
-  const { empezado, desde, afuera } =
-    (fijar && datos.sigue !== true ? undefined : antes) ?? alContar(db, varianteId, datos.empezado);
+  const { empezado, desde, afuera } = antes ?? alContar(db, varianteId, datos.empezado);
   // Replaced and not updated: the new row is the newest one even within a millisecond.
   ejecutar(
     db,
@@ -308,23 +310,22 @@ export function anotarContado(db: Base, id: number, varianteId: number, datos: C
 interface AlContar {
   empezado: string | null;
   /** The last line of the stock's ledger. */
-  desde: number | null;
+  desde: number | null | Sql;
   afuera: number;
 }
 
 /** How things stand while it is counted, or stood at the instant `dicho`. */
 function alContar(db: Base, varianteId: number, dicho: unknown): AlContar {
-  const ahora = new Date();
-  const instante = Date.parse(texto(dicho));
-  const afuera = loQueEstaAfuera(db).get(varianteId) ?? 0;
-  if (!(instante < ahora.getTime())) {
-    const desde = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
-    return { empezado: ahora.toISOString(), desde, afuera };
-  }
+  const ahora = Date.now();
+  const instante = estaVacio(dicho) ? ahora : Math.min(Date.parse(texto(dicho)) || ahora, ahora);
   const empezado = new Date(instante).toISOString();
-  const anteriores = sql`variante_id = ${varianteId} AND fecha < ${empezado}`;
-  const desde = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock WHERE ${anteriores}`) ?? 0;
-  return { empezado, desde, afuera };
+  const anteriores =
+    instante < ahora ? sql`WHERE variante_id = ${varianteId} AND fecha < ${empezado}` : sql``;
+  return {
+    empezado,
+    desde: sql`(SELECT COALESCE(MAX(id), 0) FROM movimientos_stock ${anteriores})`,
+    afuera: loQueEstaAfuera(db).get(varianteId) ?? 0,
+  };
 }
 
 export const REVISAR_CONTADO = 'Revisá la cantidad.';
@@ -369,7 +370,7 @@ function controlarStockPropio(db: Base, varianteId: number): void {
 }
 
 function yaContado(db: Base, id: number, varianteId: number) {
-  return fila<AlContar & { contado: number }>(
+  return fila<AlContar & { contado: number; desde: number | null }>(
     db,
     sql`SELECT contado, empezado, desde, afuera FROM recuento_items
         WHERE recuento_id = ${id} AND variante_id = ${varianteId}`,
@@ -379,7 +380,7 @@ function yaContado(db: Base, id: number, varianteId: number) {
 function leerItem(db: Base, id: number, varianteId: number): ItemRecuento {
   const [item] = leerItems(db, id, [varianteId]);
   if (!item) throw noEncontrado('ese {producto}');
-  return item;
+  return { ...item, empezado: yaContado(db, id, varianteId)?.empezado ?? null };
 }
 
 export function quitarContado(db: Base, id: number, varianteId: number): void {
@@ -464,7 +465,7 @@ function diferenciasContadas(db: Base, id: number, dudas: readonly Campos[] | fa
 
 /** Only whoever counted knows, and more may have been entered since they were asked. */
 function yaEstaba({ dudoso, nombre }: ItemRecuento, respuesta: Campos | undefined): boolean {
-  if (dudoso === 0) return false;
+  if (!dudoso) return false;
   if (respuesta?.dudoso !== dudoso || typeof respuesta.yaEstaba !== 'boolean') {
     throw new ErrorUsuario(
       `Después de contar ${nombre} se anotaron cambios en su stock.`,
@@ -494,7 +495,6 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
       contado: Math.max(0, entro?.get(varianteId) ?? 0),
       sistema: stock,
       movido: 0,
-      dudoso: 0,
       afuera: afuera.get(varianteId) ?? 0,
     });
     return real === stock ? [] : [{ varianteId, real }];

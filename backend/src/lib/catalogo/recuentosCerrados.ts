@@ -1,7 +1,7 @@
 import { haceDias, redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, sql } from '../../db/sql.ts';
-import { enTandas } from '../nucleo/respiro.ts';
+import { crearRespiro } from '../nucleo/respiro.ts';
 import { anotarPerdida, type Causa, moverStock } from './stock.ts';
 
 /** What stock counts found once they were closed. */
@@ -13,9 +13,13 @@ export const referenciaRecuento = (id: number) => `recuento:${id}` as const;
  * again stands for its last result.
  */
 export function loCorregido(db: Base, id: number): Map<number, number> {
+  return new Map(filas<Neto>(db, corregidos(id)).map((n) => [n.varianteId, n.neto]));
+}
+
+export async function loCorregidoSinFrenar(db: Base, id: number): Promise<Map<number, number>> {
   const netos = new Map<number, number>();
-  for (const { varianteId, neto } of filas<{ varianteId: number; neto: number }>(db, corregidos(id))) {
-    netos.set(varianteId, neto);
+  for await (const tanda of corregidosPorTandas(db, id)) {
+    for (const { varianteId, neto } of tanda) netos.set(varianteId, neto);
   }
   return netos;
 }
@@ -23,9 +27,30 @@ export function loCorregido(db: Base, id: number): Map<number, number> {
 export const cuantosCorrigio = (db: Base, id: number) =>
   dato<number>(db, sql`SELECT COUNT(*) FROM (${corregidos(id)})`) ?? 0;
 
-const corregidos = (id: number) => sql`
+interface Neto {
+  varianteId: number;
+  neto: number;
+}
+
+const corregidos = (id: number, cuales = sql``) => sql`
   SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS neto FROM movimientos_stock
-  WHERE tipo = 'recuento' AND referencia = ${referenciaRecuento(id)} GROUP BY variante_id HAVING neto <> 0`;
+  WHERE tipo = 'recuento' AND referencia = ${referenciaRecuento(id)} ${cuales}
+  GROUP BY variante_id HAVING neto <> 0 ORDER BY variante_id`;
+
+const POR_TANDA = 500;
+
+async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readonly Neto[]> {
+  // Not what is undone or applied meanwhile: half of it would be read.
+  const tope = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
+  const respirar = crearRespiro();
+  for (let ultimo: number | undefined = 0; ultimo !== undefined; ) {
+    const siguen = sql`AND variante_id > ${ultimo} AND id <= ${tope}`;
+    const tanda: readonly Neto[] = filas(db, sql`${corregidos(id, siguen)} LIMIT ${POR_TANDA}`);
+    yield tanda;
+    ultimo = tanda.length < POR_TANDA ? undefined : tanda.at(-1)?.varianteId;
+    await respirar();
+  }
+}
 
 /**
  * A till without line sold `salio` at the instant `ocurrio`, and the sale arrives once a later count is closed: what it
@@ -104,21 +129,23 @@ export async function diferenciasPorMes(db: Base): Promise<DiferenciaMensual[]> 
     sql`SELECT id, STRFTIME('%Y-%m', cerrado, 'localtime') AS mes
         FROM recuentos WHERE estado = 'aplicado' AND cerrado >= ${desde} ORDER BY mes DESC`,
   );
-  const meses = new Map<string, { recuentos: number; faltan: Suma; sobran: Suma }>();
+  const meses = new Map<string, { recuentos: Set<number>; faltan: Suma; sobran: Suma }>();
   for (const { id, mes } of aplicados) {
-    const netos = loCorregido(db, id);
-    if (netos.size === 0) continue;
-    const suyo = meses.get(mes) ?? { recuentos: 0, faltan: nada(), sobran: nada() };
+    const suyo = meses.get(mes) ?? { recuentos: new Set<number>(), faltan: nada(), sobran: nada() };
     meses.set(mes, suyo);
-    suyo.recuentos++;
-    for await (const tanda of enTandas([...netos.keys()])) {
-      for (const { varianteId, costo } of costosDe(db, tanda)) {
-        const neto = netos.get(varianteId) ?? 0;
-        sumar(neto < 0 ? suyo.faltan : suyo.sobran, varianteId, Math.abs(neto), costo);
+    for await (const tanda of corregidosPorTandas(db, id)) {
+      const costos = costosDe(
+        db,
+        tanda.map((n) => n.varianteId),
+      );
+      for (const { varianteId, neto } of tanda) {
+        suyo.recuentos.add(id);
+        sumar(neto < 0 ? suyo.faltan : suyo.sobran, varianteId, Math.abs(neto), costos.get(varianteId) ?? 0);
       }
     }
   }
-  return Array.from(meses, ([mes, { recuentos, faltan, sobran }]) => ({
+  const conDiferencias = [...meses].filter(([, { recuentos }]) => recuentos.size > 0);
+  return conDiferencias.map(([mes, { recuentos, faltan, sobran }]) => ({
     mes,
     faltantes: faltan.milesimas / 1000,
     sobrantes: sobran.milesimas / 1000,
@@ -126,7 +153,7 @@ export async function diferenciasPorMes(db: Base): Promise<DiferenciaMensual[]> 
     conSobrante: sobran.variantes.size,
     costoFaltantesCentavos: Math.round(faltan.valor / 1000),
     costoSobrantesCentavos: Math.round(sobran.valor / 1000),
-    recuentos,
+    recuentos: recuentos.size,
   }));
 }
 
@@ -146,9 +173,11 @@ function sumar(suma: Suma, varianteId: number, cantidad: number, costo: number):
   suma.variantes.add(varianteId);
 }
 
-const costosDe = (db: Base, varianteIds: readonly number[]) =>
-  filas<{ varianteId: number; costo: number }>(
+function costosDe(db: Base, varianteIds: readonly number[]): Map<number, number> {
+  const costos = filas<{ id: number; costo: number }>(
     db,
-    sql`SELECT v.id AS varianteId, p.costo_centavos AS costo
+    sql`SELECT v.id, p.costo_centavos AS costo
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id IN ${conjunto(varianteIds)}`,
   );
+  return new Map(costos.map(({ id, costo }) => [id, costo]));
+}

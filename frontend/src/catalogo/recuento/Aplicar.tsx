@@ -2,7 +2,7 @@ import { Checkbox, Stack } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { loQueHay, movidoDespues, pareceQueYaEstaba } from '#shared/recuentos.ts';
+import { diferenciaDe, loQueHay, movidoDespues, pareceQueYaEstaba } from '#shared/recuentos.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
@@ -18,7 +18,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
-  const dudosos = items.filter((i) => i.contado !== null && i.dudoso !== 0);
+  const dudosos = items.filter((i) => i.contado !== null && i.dudoso);
   const [dichos, setDichos] = useState<Readonly<Record<number, boolean>>>({});
   const yaEstaba = (item: ItemRecuento) => dichos[item.varianteId] ?? pareceQueYaEstaba(item);
   // People went on selling and receiving since this was read.
@@ -43,7 +43,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       },
     },
   );
-  const conFaltante = items.filter((i) => i.diferencia < 0).length;
+  const conFaltante = items.filter((i) => diferenciaDe(i) < 0).length;
   return (
     <Dialogo
       titulo="Corregir el stock"
@@ -91,7 +91,7 @@ interface PropsDuda {
 
 /** Only whoever counted knows whether a delivery that was typed afterwards stood on the shelf by then. */
 function Duda({ item, yaEstaba, alDecir }: PropsDuda) {
-  const { nombre, contado, dudoso, porque, unidad } = item;
+  const { nombre, contado, dudoso = 0, porque, unidad } = item;
   const entro = dudoso > 0;
   const signo = entro ? '+' : '−';
   const enUnidad = (cuanto: number) => formatearCantidad(cuanto, unidad);
@@ -100,7 +100,7 @@ function Duda({ item, yaEstaba, alDecir }: PropsDuda) {
     <Eleccion
       titulo={`${nombre}: contaste ${enUnidad(contado ?? 0)}, y después se anotó ${signo}${enUnidad(Math.abs(dudoso))} (${porque})`}
       // Where the figures agree there is little doubt.
-      ofrece={item.diferencia !== 0}
+      ofrece={diferenciaDe(item) !== 0}
       opciones={[
         {
           valor: true,

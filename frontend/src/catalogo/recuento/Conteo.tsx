@@ -11,6 +11,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
+import { diferenciaDe } from '#shared/recuentos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -37,7 +38,7 @@ const VISTAS = {
     vacio: <Vacio icono={IconBarcode} titulo="Todavía no hay nada contado" />,
   },
   diferencias: {
-    entra: (i: ItemRecuento) => i.diferencia !== 0,
+    entra: (i: ItemRecuento) => diferenciaDe(i) !== 0,
     vacio: <Vacio icono={IconCheck} color="green" titulo="No hay diferencias" />,
   },
   sinContar: {
@@ -57,12 +58,9 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
   useLector(seCuenta ? (codigo) => cola.contar({ codigo, cantidad: 1, modo: 'sumar' }) : null);
 
   const alDia = (item: ItemRecuento) => items.find((i) => i.varianteId === item.varianteId) ?? item;
-  function quitar({ varianteId, nombre, contado, empezado }: ItemRecuento): void {
+  function quitar({ varianteId, nombre, contado }: ItemRecuento): void {
     if (contado === null) return;
-    cola.quitar(varianteId);
-    avisar(`${nombre} quedó sin contar`, {
-      deshacer: () => cola.contar({ varianteId, cantidad: contado, modo: 'sumar', empezado }),
-    });
+    avisar(`${nombre} quedó sin contar`, { deshacer: cola.quitar(varianteId) });
   }
 
   const abierto = estado === 'abierto';
@@ -179,11 +177,7 @@ function comoItem({ producto, variante, nombre }: Articulo): ItemRecuento {
     sistema: variante.stock,
     contado: null,
     movido: 0,
-    dudoso: 0,
-    porque: null,
     afuera: 0,
-    empezado: null,
-    diferencia: 0,
   };
 }
 

@@ -1,7 +1,7 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { afueraDe, type LoContado, movidoDespues } from '#shared/recuentos.ts';
+import { afueraDe, diferenciaDe, type LoContado, movidoDespues } from '#shared/recuentos.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -20,7 +20,8 @@ const DIFERENCIAS = {
 } as const;
 
 export function Diferencia({ item, seCorrigio = false }: { item: ItemRecuento; seCorrigio?: boolean }) {
-  const { contado, diferencia, unidad } = item;
+  const { contado, unidad } = item;
+  const diferencia = diferenciaDe(item);
   const { igual, falta, sobra } = DIFERENCIAS[seCorrigio ? 'corregida' : 'hoy'];
   if (contado === null && diferencia === 0) return null;
   if (diferencia === 0) return <Badge color="green">{igual}</Badge>;

@@ -17,7 +17,7 @@ export type Pasada = Cual & {
   /** The total of what is being counted, and not a new count. */
   sigue?: true;
   /** When it was counted, if that isn't now. */
-  empezado?: string | null;
+  empezado?: string | null | undefined;
 };
 
 export interface Cola {
@@ -27,7 +27,8 @@ export interface Cola {
   rechazadas: Celda<readonly ErrorApi[]>;
   /** `pasada` may still have to find out which article it is about. */
   contar(pasada: Pasada | (() => Promise<Pasada>)): void;
-  quitar(varianteId: number): void;
+  /** Gives the way back. */
+  quitar(varianteId: number): () => void;
   /** When all that was asked so far has been answered. */
   terminada(): Promise<void>;
 }
@@ -82,16 +83,28 @@ function crearCola(camino: string): Cola {
     consultas.setQueryData([camino], conContado(ahora, item));
   }
 
+  const contar: Cola['contar'] = (pasada) =>
+    encolar(async () => mandar(typeof pasada === 'function' ? await insistir(pasada) : pasada));
+
   return {
     pendientes,
     rechazadas,
-    contar: (pasada) =>
-      encolar(async () => mandar(typeof pasada === 'function' ? await insistir(pasada) : pasada)),
-    quitar: (varianteId) =>
+    contar,
+    quitar(varianteId) {
+      let antes: Pasada | undefined;
       encolar(async () => {
+        // Nothing more: it tells how much there was, and since when.
+        const nada = { varianteId, cantidad: 0, modo: 'sumar' };
+        const { contado, empezado } = await insistir(() => api.post<ItemRecuento>(`${camino}/contar`, nada));
+        antes = { varianteId, cantidad: contado ?? 0, modo: 'sumar', empezado };
         await insistir(() => api.post(`${camino}/quitar`, { varianteId }));
         await consultas.invalidateQueries(delRecuento);
-      }),
+      });
+      return () =>
+        encolar(async () => {
+          if (antes) await mandar(antes);
+        });
+    },
     terminada: () => ultima,
   };
 }

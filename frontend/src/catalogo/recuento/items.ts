@@ -1,4 +1,5 @@
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { diferenciaDe } from '#shared/recuentos.ts';
 
 /** The count after one more answer of the service, without reading thousands of articles again. */
 export function conContado(detalle: DetalleRecuento, item: ItemRecuento): DetalleRecuento {
@@ -8,7 +9,7 @@ export function conContado(detalle: DetalleRecuento, item: ItemRecuento): Detall
     ...detalle,
     items,
     contados: items.filter((i) => i.contado !== null).length,
-    diferencias: items.filter((i) => i.diferencia !== 0).length,
+    diferencias: items.filter((i) => diferenciaDe(i) !== 0).length,
     sinContar: detalle.sinContar - (anterior?.contado === null ? 1 : 0),
   };
 }

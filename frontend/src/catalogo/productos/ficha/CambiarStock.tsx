@@ -27,7 +27,7 @@ const MODOS = {
     motivos: ['Lo conté'],
     campo: 'Cuánto hay',
     queda: (sistema: number, contado: number, afuera: number) =>
-      loQueHay({ contado, sistema, movido: 0, dudoso: 0, afuera }),
+      loQueHay({ contado, sistema, movido: 0, afuera }),
   },
   suma: {
     titulo: 'Sumar',
@@ -99,7 +99,6 @@ export function AjustarStock({
     contado: cantidad,
     sistema: variante.stock,
     movido: 0,
-    dudoso: 0,
     afuera: cantidad === null ? 0 : afuera,
     unidad: producto.unidad,
   };
