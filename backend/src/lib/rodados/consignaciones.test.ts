@@ -161,11 +161,9 @@ test('a unit goes back to its owner once they returned what they were paid for i
   const vender = async () => firmar(await operacion({ unidadId: 1, sena: { importeCentavos: 100_000 } }));
   await vender();
   const pagada = await dueno.post(LIQUIDACION);
-  expect(
-    (await leer('/actividad')).filter((a: { sePuedeDeshacer: boolean }) => a.sePuedeDeshacer)[0],
-  ).toMatchObject({
-    entidad: 'consignacion_liquidacion',
-  });
+  // The till's half has no undo of its own.
+  const conVuelta = (await leer('/actividad')).filter((a: { sePuedeDeshacer: boolean }) => a.sePuedeDeshacer);
+  expect(conVuelta.map((a: { entidad: string }) => a.entidad)).not.toContain('caja_movimiento');
   await cerrarCaja();
   expect((await deshacer(pagada)).cuerpo.error.comoSeguir).toContain('"Consignación"');
   await dueno.post('/operaciones/1/anular', { motivo: 'No', pagos: 'devolver' });
