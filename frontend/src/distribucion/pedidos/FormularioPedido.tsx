@@ -113,6 +113,9 @@ export function FormularioPedido({
     ponerLista(listas.find((lista) => lista.id === elegido.listaId)?.id ?? null);
   }
 
+  const { preventistaId: loTomo, preventista: nombre } = pedido ?? {};
+  // Whoever took it may have left the shop since.
+  const seFue = loTomo && nombre && !personas.some(({ id }) => id === loTomo);
   const permitidas = listas.filter(({ id }) => libres || id === cliente?.listaId || id === pedido?.listaId);
   return (
     <Redaccion
@@ -143,7 +146,7 @@ export function FormularioPedido({
       )}
       <NativeSelect
         label="Preventista"
-        data={comoOpciones(personas, 'Nadie')}
+        data={comoOpciones(seFue ? [...personas, { id: loTomo, nombre }] : personas, 'Nadie')}
         {...f.texto('preventistaId')}
       />
       <CampoNotas maxLength={400} minRows={1} {...f.texto('notas')} />

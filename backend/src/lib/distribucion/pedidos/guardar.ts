@@ -195,12 +195,13 @@ function leerEntrega({ entrega }: Campos, antes: FilaPedido | undefined): string
   return entrega;
 }
 
+/** Whoever took it stays with it after leaving the shop, but gets no other. */
 function leerPreventista(db: Base, datos: Campos, antes: FilaPedido | undefined, cliente: Cliente) {
   const elDeSiempre = antes ? antes.preventista_id : cliente.preventistaId;
   const id = datos.preventistaId === undefined ? elDeSiempre : idDe(datos.preventistaId) || null;
-  if (id !== null && !obtenerFilaUsuario(db, id)?.activo)
-    throw new ErrorUsuario('Ese preventista ya no está.');
-  return id;
+  if (id === null || id === antes?.preventista_id || obtenerFilaUsuario(db, id)?.activo) return id;
+  if (datos.preventistaId === undefined) return null;
+  throw new ErrorUsuario('Ese preventista ya no está.');
 }
 
 // --- The customer's limit ------------------------------------------------------------------------

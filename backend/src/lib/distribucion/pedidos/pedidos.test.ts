@@ -95,6 +95,19 @@ test('what an order refuses', () => {
   expect(pedir({ entrega: '2099-02-30' }).entrega).toBe(proximoDiaEntrega());
 });
 
+test('a preseller who left keeps the orders they took, and gets no others', () => {
+  const { db, pedir, rechaza } = mayorista();
+  db.exec(`UPDATE clientes SET preventista_id = ${AUTOR}`);
+  const [suyo, deNadie] = [pedir().id, pedir({ preventistaId: null }).id];
+  db.exec('UPDATE usuarios SET activo = 0');
+  for (const datos of [{ notas: 'Tocar timbre' }, { preventistaId: String(AUTOR) }])
+    expect(guardarPedido(db, suyo, datos, JEFA).preventista).toBe('ANA');
+  expect(pedir().preventista).toBeNull();
+  expect(rechaza(() => guardarPedido(db, deNadie, { preventistaId: AUTOR }, JEFA))).toBe(
+    'Ese preventista ya no está.',
+  );
+});
+
 test("an order takes its customer's list, and its prices survive a rise until it is delivered", () => {
   const { db, cerveza, almacen, pedir, deuda } = mayorista();
   db.exec(`
