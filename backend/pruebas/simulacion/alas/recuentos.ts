@@ -36,17 +36,14 @@ async function contarDeADos(tienda: Tienda): Promise<void> {
     estante.anotarLoPendiente(uno([true, false]));
     const { items } = await detalleRecuento(db, id);
     const dudas = items
-      .filter((i) => i.dudoso !== 0)
+      .filter((i) => i.dudoso)
       .map((i) => ({ varianteId: i.varianteId, dudoso: i.dudoso, yaEstaba: estante.yaEstaba(id) }));
     aplicarRecuento(db, id, { conMovido: true, sinContarEnCero: uno([true, false]), dudas }, AUTOR);
     estante.cerrar();
   }
   for (const { anotarLoPendiente, llegarLoVendido, varianteId, hay } of estantes) {
-    for (const llegar of uno([
-      [anotarLoPendiente, llegarLoVendido],
-      [llegarLoVendido, anotarLoPendiente],
-    ]))
-      llegar();
+    const llegan = [() => anotarLoPendiente(), llegarLoVendido];
+    for (const llegar of uno([llegan, llegan.toReversed()])) llegar();
     assert.equal(leerStock(db, varianteId), hay(), `El stock de la variante ${varianteId} no es lo que hay`);
   }
 }
@@ -62,9 +59,9 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   const varianteId = producto.variantes[0]?.id ?? 0;
   const sinAnotar: (() => void)[] = [];
   const sinCargar: (() => void)[] = [];
+  const sinLinea: (() => void)[] = [];
   let cerrado = false;
   let seConto = false;
-  const sinLinea: (() => void)[] = [];
   /** Of what was entered since the first pass, whether the pile was counted after it moved. */
   const vistos: boolean[] = [];
 
