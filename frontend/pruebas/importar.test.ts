@@ -133,13 +133,15 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
     await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
     await subir(pagina, [
       ['Sur S.A.'],
-      ['Cód', 'Artículo', 'Cajas', 'Precio'],
-      ['A7', 'ALFAJOR TRIPLE X 12', 2, 6000],
+      ['Cód', 'Artículo', 'Cant. pedida', 'Cant. entregada', 'Precio', 'Importe'],
+      ['A7', 'ALFAJOR TRIPLE X 12', 5, 2, 6000, 12_000],
     ]);
   }
 
   await cargar();
-  await pagina.getByLabel('Cajas').selectOption('Cantidad');
+  await dice(fila(pagina, /A7/)).toContain('son $ 30.000,00, y el importe dice $ 12.000,00');
+  await pulsar('F2');
+  await dice(fila(pagina, /A7/)).not.toContain('el importe dice');
   await dice(fila(pagina, /A7/)).toMatch(/Sin unir\s+¿Será Alfajor triple\?/);
   await pulsar('Enter');
   await pagina.getByText('¿Será alguno de estos?').waitFor();

@@ -140,6 +140,7 @@ test('an invoice is read into rows and a voucher, and shown again without anothe
         descuentoPorcentaje: 10,
       },
       { descripcion: 'Remera', talle: 'M', cantidad: 4, importe: 500, alicuotaIva: 10.5 },
+      { descripcion: 'Neto', cantidad: 10, precioUnitario: 90, descuentoPorcentaje: 10, importe: 900 },
       { codigoProveedor: 'X1', cantidad: 0, precioUnitario: 5 },
       { descripcion: 'Mal leído', cantidad: 1, precioUnitario: 5, descuentoPorcentaje: 150 },
       { descripcion: { no: 1 }, cantidad: '3', precioUnitario: [] },
@@ -156,6 +157,7 @@ test('an invoice is read into rows and a voucher, and shown again without anothe
     renglones: [
       { codigoBarras: null, costoCentavos: 10_890 },
       { descripcion: 'Remera · M', base: 'Remera', costoCentavos: 13_813 },
+      { descripcion: 'Neto', costoCentavos: 10_890 },
     ],
     omitidas: [
       'X1: sin cantidad',
@@ -173,10 +175,10 @@ test('an invoice is read into rows and a voucher, and shown again without anothe
 
   pasar(59);
   expect(costosDe((await dueno.post('/compras/importar/leer', { id: cuerpo.id })).cuerpo)).toEqual([
-    9000, 12_500,
+    9000, 12_500, 9000,
   ]);
   const lista = await dueno.post('/listas/guardar', { id: cuerpo.id, origen: 'lectura' });
-  expect(lista.cuerpo).toMatchObject({ renglones: 2, archivo: 'foto.jpg' });
+  expect(lista.cuerpo).toMatchObject({ renglones: 3, archivo: 'foto.jpg' });
   expect(lecturas).toHaveLength(1);
   pasar(61);
   expect((await dueno.post('/compras/importar/leer', { id: cuerpo.id })).estado).toBe(400);

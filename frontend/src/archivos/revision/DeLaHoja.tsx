@@ -1,54 +1,125 @@
 import { Group, NativeSelect, Text } from '@mantine/core';
+import type { Encabezado } from '#servidor/lib/compras/planillas/columnas.ts';
 import type { DeLaHoja as Dicho } from '#servidor/lib/compras/planillas/revision.ts';
-import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { Tecla } from '@/nucleo/componentes/Boton.tsx';
+import { Eleccion, type PropsEleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { asignar, ElegirColumnas, type Mapeo } from './ElegirColumnas.tsx';
 
 type Duda = Dicho['dudas'][number];
+type Disputa = Dicho['disputas'][number];
 
 /** From a column's index to what stands before its decimals. */
 export type Decimales = Readonly<Record<number, Duda['decimal']>>;
 
-interface Props {
-  leido: Pick<Dicho, 'hojas' | 'dudas'> & Partial<Dicho>;
+/** How the person wants the sheet read. */
+export interface ComoSeLee {
+  mapeo: Mapeo;
   decimales: Decimales;
-  alElegirHoja(hoja: string): void;
-  alDecidir(decimales: Decimales): void;
 }
 
-/** What a file leaves to the person before its rows are looked at; nothing for most of them. */
-export function DeLaHoja({ leido, decimales, alElegirHoja, alDecidir }: Props) {
-  const { hojas, dudas, noSeUsan = [] } = leido;
-  if (hojas.length + dudas.length + noSeUsan.length === 0) return null;
+interface Props {
+  leido: Pick<Dicho, 'hojas' | 'dudas' | 'disputas'> &
+    Partial<Dicho> & { encabezados: readonly Encabezado<string>[]; lectura?: unknown };
+  /** What a column may hold. */
+  campos: readonly { id: string; nombre: string }[];
+  opciones: ComoSeLee;
+  alElegirHoja(hoja: string): void;
+  alCambiar(cambios: Partial<ComoSeLee>): void;
+}
+
+/** What a file leaves to the person before its rows are looked at, and which column is what. */
+export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: Props) {
+  const { hojas, dudas, disputas, noSeUsan = [] } = leido;
+  const { mapeo, decimales } = opciones;
   return (
-    <Group className="tarjeta" px="sm" py="xs" gap="0.5rem 2rem" align="start">
-      {hojas.length > 0 && (
-        <NativeSelect
-          size="xs"
-          label={`Hoja del archivo: hay ${hojas.length} con datos`}
-          data={hojas}
-          value={hojas[0]}
-          onChange={({ currentTarget }) => alElegirHoja(currentTarget.value)}
+    <>
+      {hojas.length + dudas.length + disputas.length + noSeUsan.length > 0 && (
+        <Group className="tarjeta" px="sm" py="xs" gap="0.5rem 2rem" align="start">
+          {hojas.length > 0 && (
+            <NativeSelect
+              size="xs"
+              label={`Hoja del archivo: hay ${hojas.length} con datos`}
+              data={hojas}
+              value={hojas[0]}
+              onChange={({ currentTarget }) => alElegirHoja(currentTarget.value)}
+            />
+          )}
+          {disputas.map(({ campo, columnas }, i) => (
+            <Pregunta
+              key={campo}
+              tecla={TECLAS[i]}
+              titulo={`¿De qué columna sale "${campos.find(({ id }) => id === campo)?.nombre}"?`}
+              opciones={columnas.map((columna) => ({
+                valor: columna.indice,
+                titulo: nombrar(columna, columnas),
+                detalle: columna.muestra.map((dicho) => dicho || '(vacía)').join(' · '),
+              }))}
+              valor={columnas.find(({ indice }) => mapeo[indice] === campo)?.indice ?? -1}
+              alCambiar={(indice) => alCambiar({ mapeo: asignar(mapeo, indice, campo) })}
+            />
+          ))}
+          {dudas.map(({ indice, titulo, ejemplo, decimal }, i) => (
+            <Pregunta
+              key={indice}
+              tecla={TECLAS[disputas.length + i]}
+              titulo={`¿Cuánto es "${ejemplo}" en la columna ${titulo || indice + 1}?`}
+              opciones={[
+                { valor: ejemplo.includes(',') ? '.' : ',', titulo: ejemplo.replace(/[.,]/, '') },
+                {
+                  valor: ejemplo.includes(',') ? ',' : '.',
+                  titulo: `${ejemplo.replace('.', ',')}, con decimales`,
+                },
+              ]}
+              valor={decimales[indice] ?? decimal}
+              alCambiar={(elegido) => alCambiar({ decimales: { ...decimales, [indice]: elegido } })}
+            />
+          ))}
+          {noSeUsan.length > 0 && (
+            <Text size="xs" flex="1 1 12rem">
+              {noSeUsan.map(({ titulo, motivo }) => `"${titulo}" no se importa: ${motivo}.`).join(' ')}
+            </Text>
+          )}
+        </Group>
+      )}
+      {leido.lectura === undefined && (
+        <ElegirColumnas
+          encabezados={leido.encabezados}
+          campos={campos}
+          valor={mapeo}
+          alCambiar={(nuevo) => alCambiar({ mapeo: nuevo })}
         />
       )}
-      {dudas.map(({ indice, titulo, ejemplo, decimal }) => (
-        <Eleccion
-          key={indice}
-          titulo={`¿Cuánto es "${ejemplo}" en la columna ${titulo || indice + 1}?`}
-          opciones={[
-            { valor: ejemplo.includes(',') ? '.' : ',', titulo: ejemplo.replace(/[.,]/, '') },
-            {
-              valor: ejemplo.includes(',') ? ',' : '.',
-              titulo: `${ejemplo.replace('.', ',')}, con decimales`,
-            },
-          ]}
-          valor={decimales[indice] ?? decimal}
-          alCambiar={(elegido) => alDecidir({ ...decimales, [indice]: elegido })}
-        />
-      ))}
-      {noSeUsan.length > 0 && (
-        <Text size="xs" flex="1 1 12rem">
-          {noSeUsan.map(({ titulo, motivo }) => `"${titulo}" no se importa: ${motivo}.`).join(' ')}
-        </Text>
-      )}
-    </Group>
+    </>
   );
+}
+
+const TECLAS = ['F2', 'F3', 'F4', 'F5', 'F6'];
+
+/** Its key takes the next answer, so that the rows below show at once what it would mean. */
+function Pregunta<const T extends string | number>({
+  tecla,
+  titulo,
+  ...resto
+}: PropsEleccion<T> & { tecla: string | undefined }) {
+  const { opciones, valor, alCambiar } = resto;
+  const actual = opciones.findIndex((opcion) => opcion.valor === valor);
+  const siguiente = opciones[(actual + 1) % opciones.length];
+  useAtajos(tecla && siguiente ? { [tecla]: () => alCambiar(siguiente.valor) } : {});
+  return (
+    <Eleccion
+      titulo={
+        <>
+          {titulo} {tecla && <Tecla>{tecla}</Tecla>}
+        </>
+      }
+      {...resto}
+    />
+  );
+}
+
+/** Two columns may have the same title. */
+function nombrar({ indice, titulo }: Disputa['columnas'][number], todas: Disputa['columnas']): string {
+  const tocaya = todas.some((otra) => otra.titulo === titulo && otra.indice !== indice);
+  return tocaya ? `${titulo} (columna ${indice + 1})` : titulo;
 }

@@ -7,6 +7,12 @@ export type Mapeo = Readonly<Record<number, string | null>>;
 export const mapeoDe = (encabezados: readonly Encabezado<string>[]): Mapeo =>
   Object.fromEntries(encabezados.map(({ indice, campo }) => [indice, campo]));
 
+/** A field has one column: the one that had it lets go. */
+export function asignar(mapeo: Mapeo, indice: number, campo: string | null): Mapeo {
+  const otras = Object.entries(mapeo).filter(([, suyo]) => suyo !== campo);
+  return { ...Object.fromEntries(otras), [indice]: campo };
+}
+
 interface Props {
   encabezados: readonly Encabezado<string>[];
   campos: readonly { id: string; nombre: string }[];
@@ -20,12 +26,6 @@ export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props)
     { value: '', label: 'No usarla' },
     ...campos.map((c) => ({ value: c.id, label: c.nombre })),
   ];
-
-  function elegir(indice: number, campo: string | null): void {
-    // A field has one column: the one that had it lets go.
-    const otras = Object.entries(valor).filter(([, suyo]) => suyo !== campo);
-    alCambiar({ ...Object.fromEntries(otras), [indice]: campo });
-  }
   return (
     <Group
       role="group"
@@ -49,7 +49,7 @@ export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props)
           }}
           data={opciones}
           value={valor[indice] ?? ''}
-          onChange={({ currentTarget }) => elegir(indice, currentTarget.value || null)}
+          onChange={({ currentTarget }) => alCambiar(asignar(valor, indice, currentTarget.value || null))}
         />
       ))}
     </Group>

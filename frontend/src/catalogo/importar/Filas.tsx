@@ -3,7 +3,6 @@ import { useMemo, useState } from 'react';
 import type { EstadoFila, FilaRevisada } from '#servidor/lib/compras/planillas/revision.ts';
 import { aPesos, enMayuscula } from '#shared/formato.ts';
 import { DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
-import { ElegirColumnas } from '@/archivos/revision/ElegirColumnas.tsx';
 import { cambiar } from '@/archivos/revision/enCurso.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -40,18 +39,11 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
     <>
       <DeLaHoja
         leido={leido}
-        decimales={opciones.decimales}
+        campos={leido.campos}
+        opciones={opciones}
         alElegirHoja={(hoja) => elegirHoja(que, hoja)}
-        alDecidir={(decimales) => replanear(que, { decimales })}
+        alCambiar={(cambios) => replanear(que, cambios)}
       />
-      {!leido.lectura && (
-        <ElegirColumnas
-          encabezados={leido.encabezados}
-          campos={leido.campos}
-          valor={opciones.mapeo}
-          alCambiar={(mapeo) => replanear(que, { mapeo })}
-        />
-      )}
       <Lista
         nombre="Filas del archivo"
         conFoco

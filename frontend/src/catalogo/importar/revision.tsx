@@ -1,14 +1,12 @@
 import type { ReactNode } from 'react';
 import type { Revision } from '#servidor/lib/compras/planillas/revision.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
-import type { Decimales } from '@/archivos/revision/DeLaHoja.tsx';
-import { type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
+import type { ComoSeLee } from '@/archivos/revision/DeLaHoja.tsx';
+import { mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
 import { abrirHoja, celdaEnCurso, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import { IMPORTACIONES, type Que } from './que.ts';
 
-interface Opciones {
-  mapeo: Mapeo;
-  decimales: Decimales;
+interface Opciones extends ComoSeLee {
   // What those that the shop has are owed or have may be newer than the file.
   actualizarStock: boolean;
   actualizarSaldo: boolean;

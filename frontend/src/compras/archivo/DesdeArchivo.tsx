@@ -84,10 +84,11 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
   const { leido, aMano, atrasado } = archivo;
   const proveedor = useProveedores().data?.find(({ id }) => id === leido.proveedorId);
   const cargarCompra = useCargarCompra();
-  const [ver, setVer] = useState<'todos' | 'sinUnir' | 'omitidas'>('todos');
+  const [ver, setVer] = useState<'todos' | 'sinUnir' | 'paraMirar' | 'omitidas'>('todos');
   const [abierto, setAbierto] = useState<Revisado | null>(null);
   const renglones = useMemo(() => revisados(archivo), [archivo]);
   const sinUnir = renglones.filter((r) => !r.articulo);
+  const paraMirar = renglones.filter((r) => r.aviso);
   const unidos = renglones.length - sinUnir.length;
 
   function decidir({ fila }: Revisado, union: Union | null): void {
@@ -103,7 +104,9 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
     }
     const afuera = sinUnir.length + leido.omitidas.length;
     const dudosos = renglones.filter(esDudoso).length;
+    const conAviso = paraMirar.filter((r) => r.articulo).length;
     const reparos = [
+      conAviso > 0 && `Con un importe o un descuento que no cierra: ${conAviso}. Los ves en "Para mirar".`,
       afuera > 0 &&
         `Sin unir o sin leer: ${afuera}. No entran en la compra; los podés agregar a mano en el paso que sigue.`,
       dudosos > 0 && `Con un costo muy distinto del que tenían: ${dudosos}. Fijate cuánto trae cada uno.`,
@@ -124,6 +127,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
       vistas={[
         { valor: 'todos', titulo: 'Todos', cuantos: renglones.length },
         { valor: 'sinUnir', titulo: 'Sin unir', cuantos: sinUnir.length },
+        { valor: 'paraMirar', titulo: 'Para mirar', cuantos: paraMirar.length },
       ]}
       ver={ver}
       alVer={setVer}
@@ -140,7 +144,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
             nombre="Renglones del archivo"
             conFoco
             barra={barra}
-            filas={ver === 'todos' ? renglones : sinUnir}
+            filas={{ todos: renglones, sinUnir, paraMirar, omitidas: [] }[ver]}
             filtro={ver}
             clave={(r) => r.fila}
             columnas={columnas(decir('Es tu {producto}'))}

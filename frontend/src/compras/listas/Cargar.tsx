@@ -106,8 +106,9 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
   const [, ir] = useLocation();
   const { leido, opciones, queEs, atrasado } = archivo;
   const { id, origen, renglones } = leido;
+  const paraMirar = renglones.filter((r) => r.aviso);
   const proveedor = useListas().data?.find((l) => l.proveedorId === leido.proveedorId)?.proveedor;
-  const [ver, setVer] = useState<'leidos' | 'omitidas'>('leidos');
+  const [ver, setVer] = useState<'leidos' | 'paraMirar' | 'omitidas'>('leidos');
 
   const guardar = useAccion(async (api) => {
     if (!(await confirmarSiSonMuchos(renglones.length, 'precio', 'Guardar'))) return;
@@ -145,7 +146,10 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
       archivo={archivo}
       enCurso={enCurso}
       analizar={ANALIZAR}
-      vistas={[{ valor: 'leidos', titulo: 'Con precio', cuantos: renglones.length }]}
+      vistas={[
+        { valor: 'leidos', titulo: 'Con precio', cuantos: renglones.length },
+        { valor: 'paraMirar', titulo: 'Para mirar', cuantos: paraMirar.length },
+      ]}
       ver={ver}
       alVer={setVer}
       seguir={{
@@ -161,7 +165,8 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
           nombre="Renglones del archivo"
           conFoco
           barra={barra}
-          filas={renglones}
+          filas={ver === 'paraMirar' ? paraMirar : renglones}
+          filtro={ver}
           clave={(r) => r.fila}
           columnas={columnas}
           vacio={<SinRenglones leido={leido} />}

@@ -1,4 +1,4 @@
-import { Alert, Checkbox, Text } from '@mantine/core';
+import { Alert, Checkbox, Group, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import type { AnalisisCompra } from '#servidor/lib/compras/importacionCompras/analisis.ts';
@@ -7,8 +7,8 @@ import type { Omitida } from '#servidor/lib/compras/importacionCompras/renglones
 import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
 import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
 import { juntar } from '#shared/formato.ts';
-import { type Decimales, DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
-import { ElegirColumnas, type Mapeo, mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
+import { type ComoSeLee, DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
+import { mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
 import { abrirHoja, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import type { Celda } from '@/nucleo/celda.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -21,7 +21,13 @@ import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 
 export type Leido = AnalisisCompra & Partial<Pick<LecturaCompra, 'origen' | 'lectura'>>;
 
-export type DeProveedor = EnCurso<Leido, { mapeo: Mapeo; decimales: Decimales; sumarIva: boolean }>;
+interface Opciones extends ComoSeLee {
+  sumarIva: boolean;
+  /** Only once the person said so. */
+  restarDescuento?: boolean | undefined;
+}
+
+export type DeProveedor = EnCurso<Leido, Opciones>;
 
 export const recienLeido = (leido: Leido): DeProveedor => ({
   leido,
@@ -66,7 +72,7 @@ export function Revision<T extends DeProveedor, Ver extends string>(props: Props
         alCambiar={props.alVer}
         opciones={[...vistas, { valor: 'omitidas', titulo: 'No se leyeron', cuantos: leido.omitidas.length }]}
       />
-      <SumarIva {...lectura} />
+      <Precios {...lectura} />
     </>
   );
   return (
@@ -85,13 +91,13 @@ export function Revision<T extends DeProveedor, Ver extends string>(props: Props
         </>
       }
     >
-      <ComoSeLee {...lectura} />
+      <DelArchivo {...lectura} />
       {ver === 'omitidas' ? <Omitidas omitidas={leido.omitidas} barra={barra} /> : props.children(barra)}
     </Pagina>
   );
 }
 
-function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<T>) {
+function DelArchivo<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<T>) {
   const { leido, opciones, error } = archivo;
   return (
     <>
@@ -102,7 +108,8 @@ function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<
       )}
       <DeLaHoja
         leido={leido}
-        decimales={opciones.decimales}
+        campos={CAMPOS}
+        opciones={opciones}
         alElegirHoja={(hoja) =>
           abrirHoja<T>(enCurso, analizar, hoja, (nuevo, antes) => ({
             ...antes,
@@ -111,31 +118,36 @@ function ComoSeLee<T extends DeProveedor>({ archivo, enCurso, analizar }: Props<
             atrasado: false,
           }))
         }
-        alDecidir={(decimales) => releer<T>(enCurso, analizar, { ...opciones, decimales })}
+        // What was said of the discount was said of the prices that were there.
+        alCambiar={(cambios) =>
+          releer<T>(enCurso, analizar, { ...opciones, restarDescuento: undefined, ...cambios })
+        }
       />
-      {!leido.lectura && (
-        <ElegirColumnas
-          encabezados={leido.encabezados}
-          campos={CAMPOS}
-          valor={opciones.mapeo}
-          alCambiar={(mapeo) => releer<T>(enCurso, analizar, { ...opciones, mapeo })}
-        />
-      )}
       <Rechazo error={error} />
     </>
   );
 }
 
-function SumarIva<T extends DeProveedor>({ archivo: { leido, opciones }, enCurso, analizar }: Props<T>) {
+/** What the prices still lack. */
+function Precios<T extends DeProveedor>({ archivo: { leido, opciones }, enCurso, analizar }: Props<T>) {
+  const cambiar = (cambios: Partial<Opciones>) =>
+    releer<T>(enCurso, leido.lectura ? LEER : analizar, { ...opciones, ...cambios });
+  const { restarDescuento = leido.restarDescuento } = opciones;
   return (
-    <Checkbox
-      ml="auto"
-      label={leido.lectura ? 'Sumar el IVA a los precios' : 'Sumar 21 % de IVA'}
-      checked={opciones.sumarIva}
-      onChange={({ currentTarget: { checked } }) =>
-        releer<T>(enCurso, leido.lectura ? LEER : analizar, { ...opciones, sumarIva: checked })
-      }
-    />
+    <Group gap="0.25rem 1rem" ml="auto">
+      {restarDescuento !== null && (
+        <Checkbox
+          label="Restar el descuento"
+          checked={restarDescuento}
+          onChange={({ currentTarget: { checked } }) => cambiar({ restarDescuento: checked })}
+        />
+      )}
+      <Checkbox
+        label={leido.lectura ? 'Sumar el IVA a los precios' : 'Sumar 21 % de IVA'}
+        checked={opciones.sumarIva}
+        onChange={({ currentTarget: { checked } }) => cambiar({ sumarIva: checked })}
+      />
+    </Group>
   );
 }
 
@@ -170,15 +182,25 @@ function Omitidas({ omitidas, barra }: { omitidas: readonly Omitida[]; barra: Re
 }
 
 interface Escrito {
+  aviso?: string;
   descripcion: string;
   codigoProveedor: string | null;
   codigoBarras: string | null;
 }
 
 export function EnSusPalabras({ renglon, detalle }: { renglon: Escrito; detalle?: string }) {
-  const codigo = renglon.codigoProveedor ?? renglon.codigoBarras;
+  const { aviso } = renglon;
+  const dicho = juntar(detalle, renglon.codigoProveedor ?? renglon.codigoBarras);
+  const conAviso = aviso && (
+    <>
+      {dicho}
+      <Text span display="block" inherit c="orange">
+        {aviso}
+      </Text>
+    </>
+  );
   return (
-    <Doble entero detalle={juntar(detalle, codigo)}>
+    <Doble entero detalle={conAviso || dicho}>
       {renglon.descripcion || 'Sin descripción'}
     </Doble>
   );

@@ -1,7 +1,8 @@
 import { Group, Radio } from '@mantine/core';
+import type { ReactNode } from 'react';
 
-interface Props<T> {
-  titulo: string;
+export interface PropsEleccion<T> {
+  titulo: ReactNode;
   ayuda?: string;
   opciones: readonly { valor: T; titulo: string; detalle?: string }[];
   /** The first thing to answer on its page. */
@@ -21,7 +22,7 @@ export function Eleccion<const T extends string | number | boolean | null>({
   ofrece,
   valor,
   alCambiar,
-}: Props<T>) {
+}: PropsEleccion<T>) {
   return (
     <Radio.Group
       label={titulo}

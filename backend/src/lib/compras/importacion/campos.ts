@@ -9,6 +9,7 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { celdaVacia, citar, codigoDeCelda, diceNada, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
+import { TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
 import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
 /** What a row of a sheet of products says. Money is in centavos. */
@@ -36,8 +37,7 @@ export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo'> | 'barras';
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['nombre', ['nombre', 'descripcion', 'producto', 'articulo', 'detalle', 'item', 'denominacion'], 'Nombre'],
-  ['barras', ['codigo de barras', 'cod barras', 'cod de barras', 'codigo barras', 'barras', 'ean', 'ean13', 'ean 13',
-    'codigo ean', 'cod ean', 'barcode', 'gtin', 'upc'], 'Código de barras'],
+  ['barras', TITULOS_DE_BARRAS, 'Código de barras'],
   ['codigo', ['codigo', 'cod', 'sku', 'plu'], 'Código'],
   ['precio', ['precio', 'precio venta', 'precio de venta', 'pvp', 'venta', 'precio final', 'precio unitario',
     'p venta', 'precio publico', 'precio al publico'], 'Precio de venta'],

@@ -13,14 +13,8 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
-import {
-  type Analisis,
-  estadoSegun,
-  type FilaPlaneada,
-  filasConDatos,
-  type Plan,
-} from '../planillas/revision.ts';
+import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
+import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
 import {
   type Actual,
   type Actuales,

@@ -1,8 +1,8 @@
 import { normalizarBusqueda } from '#shared/formato.ts';
 import type { Fila } from '../../archivos/planilla/index.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import type { Mapeo } from '../planillas/columnas.ts';
-import { type Analisis, filasConDatos } from '../planillas/revision.ts';
+import { filasConDatos, type Mapeo } from '../planillas/columnas.ts';
+import type { Analisis } from '../planillas/revision.ts';
 import { type CampoProducto, type DatosFila, separarLista } from './campos.ts';
 
 /** Old programs write one row for each size, and people one row for all of them. */

@@ -11,13 +11,14 @@ import { leerJson } from '../../nucleo/ajustes.ts';
 import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
-import { type Encabezado, encabezadosDe, type Mapeo, validarMapeo } from '../planillas/columnas.ts';
+import { type Encabezado, encabezadosDe, validarMapeo } from '../planillas/columnas.ts';
+import { hallarDisputas } from '../planillas/disputas.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { abrirHoja, type DeLaHoja } from '../planillas/revision.ts';
 import { type Proveedor, proveedorActivo } from '../proveedores.ts';
 import { detectarEncabezado, formaDeTitulo, SINONIMOS } from './encabezado.ts';
 import { guardarEquivalencias, leerEquivalencias } from './equivalencias.ts';
-import { type Hoja, leerRenglones, type Omitida, type RenglonLeido } from './renglones.ts';
+import { type Formato, type Hoja, leerRenglones, type Omitida, type RenglonLeido } from './renglones.ts';
 import { type Resolucion, resolverRenglones } from './resolver.ts';
 
 /** A supplier's invoice or price list as a spreadsheet, held while somebody corrects which column is what. */
@@ -32,6 +33,8 @@ export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan'> {
   formatoRecordado: boolean;
   encabezados: Encabezado<CampoCompraImportada>[];
   sumarIva: boolean;
+  /** Whether discounts come off the prices; null where there are none to take off. */
+  restarDescuento: boolean | null;
   renglones: RenglonResuelto[];
   omitidas: Omitida[];
 }
@@ -39,16 +42,7 @@ export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan'> {
 interface Analisis extends Hoja {
   archivo: string;
   proveedorId: number;
-  titulos: string[];
   hojas: readonly HojaDelLibro[];
-}
-
-/** How a sheet is read. */
-interface Formato {
-  mapeo: Mapeo<CampoCompraImportada>;
-  sumarIva: boolean;
-  /** What the person answered about each column's decimals. */
-  decimales?: unknown;
 }
 
 const ANALISIS = new Retenidos<Analisis>(
@@ -98,13 +92,13 @@ export function* analizarFilasCompra(
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? sinRenglones(analisis, detectado);
 }
 
-/** `datos` is {id, mapeo, sumarIva, decimales}. */
+/** `datos` is {id, mapeo, sumarIva, decimales, restarDescuento}. */
 export function reanalizarPlanillaCompra(db: Base, datos: Campos): Trabajo<AnalisisCompra> {
   const analisis = ANALISIS.renovar(datos.id);
   return resultado(db, analisis, leerFormato(analisis.titulos, datos));
 }
 
-/** The rows for a price list, without guesses. `datos` is {id, mapeo, sumarIva, decimales}. */
+/** The rows for a price list, without guesses. `datos` is {id, mapeo, sumarIva, decimales, restarDescuento}. */
 export function* renglonesDeAnalisis(db: Base, datos: Campos) {
   const analisis = ANALISIS.obtener(datos.id);
   const { proveedorId, archivo, titulos } = analisis;
@@ -126,7 +120,7 @@ export function recordarImportacion(db: Base, proveedorId: number, importacion: 
   guardarEquivalencias(db, proveedorId, leerEquivalencias(equivalencias));
 }
 
-export function formatoDeAnalisis(id: unknown): { proveedorId: number; titulos: string[] } | null {
+export function formatoDeAnalisis(id: unknown): Pick<Analisis, 'proveedorId' | 'titulos'> | null {
   const analisis = ANALISIS.buscar(id);
   return analisis ? { proveedorId: analisis.proveedorId, titulos: analisis.titulos } : null;
 }
@@ -172,8 +166,14 @@ export function proveedorValido(db: Base, id: number, comoSeguir?: string): Prov
   return proveedor;
 }
 
-function leerFormato(titulos: readonly string[], { mapeo, sumarIva, decimales }: Campos): Formato {
-  return { mapeo: validarMapeo(mapeo, titulos.length, SINONIMOS), sumarIva: sumarIva === true, decimales };
+function leerFormato(titulos: readonly string[], datos: Campos): Formato {
+  const { mapeo, sumarIva, decimales, restarDescuento } = datos;
+  return {
+    mapeo: validarMapeo(mapeo, titulos.length, SINONIMOS),
+    sumarIva: sumarIva === true,
+    decimales,
+    restarDescuento: typeof restarDescuento === 'boolean' ? restarDescuento : undefined,
+  };
 }
 
 function formatoGuardado(db: Base, { proveedorId, titulos }: Analisis): Formato | undefined {
@@ -192,7 +192,7 @@ function* resultado(
   analisis: Analisis & { id: string },
   formato: Formato,
 ): Trabajo<AnalisisCompra> {
-  const { renglones: leidos, omitidas, dudas } = yield* leerRenglones(analisis, formato);
+  const { renglones: leidos, omitidas, dudas, restarDescuento } = yield* leerRenglones(analisis, formato);
   if (leidos.length === 0 && omitidas.length === 0) {
     throw new ErrorUsuario(
       'La planilla no tiene renglones para cargar.',
@@ -203,6 +203,8 @@ function* resultado(
   return {
     ...sinRenglones(analisis, formato),
     dudas: dudas.map((duda) => ({ ...duda, titulo: analisis.titulos[duda.indice] ?? '' })),
+    disputas: yield* hallarDisputas(analisis, formato.mapeo, SINONIMOS, formaDeTitulo),
+    restarDescuento,
     renglones,
     omitidas,
   };
@@ -216,6 +218,8 @@ function sinRenglones(analisis: Analisis & { id: string }, { mapeo, sumarIva }: 
     archivo,
     hojas: hojas.map((hoja) => hoja.nombre),
     dudas: [],
+    disputas: [],
+    restarDescuento: null,
     proveedorId,
     formatoRecordado: false,
     encabezados,

@@ -6,11 +6,12 @@ import {
   type Mapeo,
   repartirTitulos,
   type Sinonimos,
+  TITULOS_DE_BARRAS,
 } from '../planillas/columnas.ts';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const SINONIMOS: Sinonimos<CampoCompraImportada> = [
-  ['codigoBarras', ['codigo de barras', 'cod barras', 'codigo barras', 'ean', 'ean13', 'barcode', 'barras', 'cod ean']],
+  ['codigoBarras', TITULOS_DE_BARRAS],
   ['codigoProveedor', ['codigo', 'cod', 'codigo proveedor', 'cod proveedor', 'codigo articulo', 'cod art', 'sku',
     'referencia', 'ref', 'item', 'codigo interno', 'cod int']],
   ['descripcion', ['descripcion', 'detalle', 'producto', 'nombre', 'concepto', 'denominacion', 'desc',

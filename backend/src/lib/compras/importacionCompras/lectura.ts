@@ -9,6 +9,7 @@ import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { type AnalisisCompra, proveedorDe } from './analisis.ts';
 import { limpiarCodigoProveedor } from './equivalencias.ts';
+import { pideDescuento, precioDe } from './precio.ts';
 import {
   describir,
   fechaDeCelda,
@@ -87,8 +88,10 @@ export function* releerCompra(db: Base, id: unknown, conIva: unknown): Trabajo<L
     formatoRecordado: false,
     hojas: [],
     dudas: [],
+    disputas: [],
     encabezados: [],
     sumarIva,
+    restarDescuento: null,
     renglones: yield* resolverRenglones(db, leida.proveedorId, renglones),
     omitidas,
   };
@@ -134,8 +137,13 @@ function costoDeRenglon(enviado: Campos, cantidad: number, sumarIva: boolean): n
   const unitario = numeroLeido(enviado.precioUnitario) ?? 0;
   const importe = numeroLeido(enviado.importe) ?? 0;
   if (unitario <= 0 && importe <= 0) return undefined;
-  const descuento = numeroLeido(enviado.descuentoPorcentaje) ?? 0;
-  const pesos = unitario > 0 ? unitario * (1 - descuento / 100) : importe / cantidad;
+  const escrito = {
+    cantidad,
+    precio: unitario > 0 ? unitario : Number.NaN,
+    importe,
+    queda: 1 - (numeroLeido(enviado.descuentoPorcentaje) ?? 0) / 100,
+  };
+  const pesos = precioDe(escrito, pideDescuento(escrito) >= 0);
   return precioPosible(sumarIva ? pesos * (1 + (numeroLeido(enviado.alicuotaIva) ?? 21) / 100) : pesos);
 }
 

@@ -1,14 +1,16 @@
 import type { CampoCompraImportada } from '#shared/compras.ts';
-import { aCentavos, esDia, leerNumero, redondear, texto } from '#shared/formato.ts';
+import { aCentavos, esDia, formatearDinero, formatearNumero, redondear, texto } from '#shared/formato.ts';
 import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
-import type { Celda, Fila } from '../../archivos/planilla/index.ts';
+import type { Celda } from '../../archivos/planilla/index.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { codigoDeCelda, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import { citar, codigoDeCelda, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
+import { columnasDe, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
+import { formaDeTitulo } from './encabezado.ts';
 import { LARGO_DESCRIPCION, limpiarCodigoProveedor } from './equivalencias.ts';
+import { da, type Escrito, pideDescuento, precioDe, quedaTras } from './precio.ts';
 import type { RenglonAResolver } from './resolver.ts';
 
 /** The rows of a supplier's sheet, in the supplier's own words and units. */
@@ -21,6 +23,8 @@ export interface RenglonLeido extends RenglonAResolver {
   costoCentavos: number;
   /** The supplier's price for the public. */
   sugeridoCentavos?: number;
+  /** What of it should be looked at. */
+  aviso?: string;
 }
 
 /** It looked like an article, and couldn't be read. */
@@ -34,17 +38,19 @@ export interface Leidos {
   omitidas: Omitida[];
 }
 
-export interface Hoja {
-  filas: readonly Fila[];
-  filaEncabezado: number;
+export interface Hoja extends HojaConTitulos {
   /** A price list: it has no quantities. */
   lista: boolean;
 }
 
-interface Formato {
+/** How a sheet is read. */
+export interface Formato {
   mapeo: Mapeo<CampoCompraImportada>;
   sumarIva: boolean;
+  /** What the person answered about each column's decimals. */
   decimales?: unknown;
+  /** Whether the prices still lack their discount; the sheet tells where the person doesn't. */
+  restarDescuento?: boolean | undefined;
 }
 
 const DE_DINERO: readonly CampoCompraImportada[] = ['costo', 'subtotal', 'sugerido'];
@@ -52,8 +58,8 @@ const CIFRAS: readonly CampoCompraImportada[] = [...DE_DINERO, 'cantidad'];
 
 export function* leerRenglones(
   hoja: Hoja,
-  { mapeo, sumarIva, decimales }: Formato,
-): Trabajo<Leidos & { dudas: readonly Duda[] }> {
+  { mapeo, sumarIva, decimales, restarDescuento }: Formato,
+): Trabajo<Leidos & { dudas: readonly Duda[]; restarDescuento: boolean | null }> {
   const faltan = columnasQueFaltan(hoja, mapeo);
   if (faltan) throw faltan;
   const columnas = new Map(columnasDe(mapeo));
@@ -62,16 +68,56 @@ export function* leerRenglones(
     .map(([campo, indice]) => ({ indice, deDinero: DE_DINERO.includes(campo) }));
   const desde = hoja.filaEncabezado + 1;
   const cifras = yield* leerCifras(hoja.filas, desde, conCifras, decimales);
-  const leidos: Leidos = { renglones: [], omitidas: [] };
-  for (let i = desde; i < hoja.filas.length; i++) {
+  function enFila(i: number): EnFila {
     const celda = (campo: CampoCompraImportada) => hoja.filas[i]?.[columnas.get(campo) ?? -1] ?? null;
     const cifra = (campo: CampoCompraImportada) => cifras.leer(columnas.get(campo) ?? -1, celda(campo));
-    const leido = leerRenglon(i + 1, celda, cifra, hoja.lista, sumarIva);
+    return { fila: i + 1, celda, cifra };
+  }
+
+  // Of a purchase's amounts nothing comes off.
+  const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
+  const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
+  const leidos: Leidos = { renglones: [], omitidas: [] };
+  for (let i = desde; i < hoja.filas.length; i++) {
+    const leido = leerRenglon(enFila(i), hoja.lista, sumarIva, resta === true);
     if (typeof leido === 'string') leidos.omitidas.push({ fila: i + 1, motivo: leido });
     else if (leido) leidos.renglones.push(leido);
     yield;
   }
-  return { ...leidos, dudas: cifras.dudas };
+  return { ...leidos, dudas: cifras.dudas, restarDescuento: resta };
+}
+
+interface EnFila {
+  fila: number;
+  celda(campo: CampoCompraImportada): Celda;
+  cifra(campo: CampoCompraImportada): number;
+}
+
+/** "Precio neto", "P. unit. c/dto": as the title is cleaned. */
+const YA_DESCONTADO = /\b(neto|bonificado|con desc|c desc|con dto|c dto|con bonif|c bonif)/;
+
+/** What most rows come to tells, or else the title of the prices. */
+function* faltaDescontar(
+  hoja: Hoja,
+  columnas: ReadonlyMap<CampoCompraImportada, number>,
+  enFila: (i: number) => EnFila,
+): Trabajo<boolean> {
+  let piden = 0;
+  for (let i = hoja.filaEncabezado + 1; i < hoja.filas.length; i++) {
+    piden += pideDescuento(loEscrito(enFila(i), hoja.lista));
+    yield;
+  }
+  if (piden !== 0) return piden > 0;
+  return !YA_DESCONTADO.test(formaDeTitulo(hoja.titulos[columnas.get('costo') ?? -1]));
+}
+
+function loEscrito({ celda, cifra }: EnFila, lista: boolean): Escrito {
+  const [cantidad, precio, importe] = [cifra('cantidad'), cifra('costo'), cifra('subtotal')];
+  const queda = quedaTras(celda('descuento'));
+  // Nothing is owed for a list: its only amount is a price.
+  return lista && Number.isNaN(precio)
+    ? { cantidad, precio: importe, importe: Number.NaN, queda }
+    : { cantidad, precio, importe, queda };
 }
 
 function columnasQueFaltan({ lista }: Hoja, mapeo: Mapeo<CampoCompraImportada>): ErrorUsuario | undefined {
@@ -92,32 +138,37 @@ function columnasQueFaltan({ lista }: Hoja, mapeo: Mapeo<CampoCompraImportada>):
 
 /** The row, or why it is omitted, or nothing for one that is no article: a heading, a total. */
 function leerRenglon(
-  fila: number,
-  celda: (campo: CampoCompraImportada) => Celda,
-  cifra: (campo: CampoCompraImportada) => number,
+  enFila: EnFila,
   lista: boolean,
   sumarIva: boolean,
+  restarDescuento: boolean,
 ): RenglonLeido | string | undefined {
+  const { fila, celda, cifra } = enFila;
   const codigoBarras = limpiarCodigoProveedor(codigoDeCelda(celda('codigoBarras')));
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
   const nombres = describir(celda('descripcion'), celda('talle'), celda('color'), codigo);
   if (esTotal(nombres.descripcion)) return undefined;
-  const cantidad = lista ? 1 : cifra('cantidad');
+  const escrito = loEscrito(enFila, lista);
+  const cantidad = lista ? 1 : escrito.cantidad;
   if (!hayCantidad(cantidad))
     return codigo ? `${nombres.descripcion || 'Renglón'}: no tiene cantidad.` : undefined;
   const descripcion = nombres.descripcion || codigo;
   if (!descripcion) return undefined;
 
-  const unitario = cifra('costo');
-  let pesos = Number.isNaN(unitario) ? cifra('subtotal') / cantidad : unitario;
-  const descuento = leerDescuento(celda('descuento'));
-  if (descuento > 0 && descuento < 100) pesos *= 1 - descuento / 100;
-  const costoCentavos = precioPosible(sumarIva ? pesos * 1.21 : pesos);
+  const seEntiende = !Number.isNaN(escrito.queda);
+  const pesos = precioDe(escrito, restarDescuento && seEntiende);
+  const conIva = sumarIva ? pesos * 1.21 : pesos;
+  const costoCentavos = precioPosible(conIva);
   if (costoCentavos === undefined) return `${descripcion}: no tiene precio.`;
 
   const vencimiento = fechaDeCelda(celda('vencimiento'));
   const sugeridoCentavos = precioPosible(cifra('sugerido'));
+  const sePuedeControlar = escrito.cantidad > 0 && !Number.isNaN(escrito.importe);
+  const avisos = [
+    restarDescuento && !seEntiende && `No entendemos el descuento ${citar(celda('descuento'))}: va sin él.`,
+    sePuedeControlar && !da(escrito, pesos) && !da(escrito, conIva) && decirQueNoDa(escrito, pesos),
+  ].filter(Boolean);
   return {
     fila,
     codigoBarras,
@@ -128,11 +179,14 @@ function leerRenglon(
     cantidad: redondear(cantidad),
     costoCentavos,
     ...(sugeridoCentavos && { sugeridoCentavos }),
+    ...(avisos.length > 0 && { aviso: avisos.join(' ') }),
   };
 }
 
-const leerDescuento = (celda: Celda) =>
-  leerNumero(typeof celda === 'string' ? celda.replace('%', '') : celda);
+function decirQueNoDa({ cantidad, importe }: Escrito, pesos: number): string {
+  const [uno, todos, dicho] = [pesos, cantidad * pesos, importe].map((p) => formatearDinero(aCentavos(p)));
+  return `${formatearNumero(cantidad)} × ${uno} son ${todos}, y el importe dice ${dicho}.`;
+}
 
 /** `codigo` stands in for the base of a row that has only a size or a colour. */
 export function describir(

@@ -7,7 +7,13 @@ import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import { hallarTitulos, limpiarEncabezado, type Mapeo, repartirTitulos } from '../planillas/columnas.ts';
+import {
+  columnasDe,
+  hallarTitulos,
+  limpiarEncabezado,
+  type Mapeo,
+  repartirTitulos,
+} from '../planillas/columnas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   abrirHoja,
@@ -189,7 +195,8 @@ export function tomarCorrecciones(analisis: AnalisisPersonas, enviadas: unknown)
   }
 }
 
-const tieneNombre = (mapeo: Mapeo<CampoPersona>) => Object.values(mapeo).includes('nombre');
+const tieneNombre = (mapeo: Mapeo<CampoPersona>) =>
+  columnasDe(mapeo).some(([campo]) => campo === 'nombre' || campo === 'apellido');
 
 function titulosDe(tipo: TipoPersonas, filas: readonly Fila[]) {
   return hallarTitulos(filas, (titulos) => {

@@ -27,7 +27,8 @@ export interface DatosPersona {
   contacto?: string;
 }
 
-export type CampoPersona = keyof DatosPersona;
+/** A surname in a column of its own is part of the name. */
+export type CampoPersona = keyof DatosPersona | 'apellido';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 const SINONIMOS_CODIGO = ['codigo', 'cod', 'id', 'legajo', 'codigo cliente', 'codigo de cliente', 'cod cliente',
@@ -50,6 +51,7 @@ const SINONIMOS_NOTAS = ['notas', 'observaciones', 'obs', 'comentario', 'comenta
 export const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
   clientes: [
     ['nombre', ['nombre', 'cliente', 'nombre y apellido', 'apellido y nombre', 'razon social', 'denominacion', 'nombre completo'], 'Nombre y apellido'],
+    ['apellido', ['apellido', 'apellidos'], 'Apellido'],
     ['codigo', SINONIMOS_CODIGO, 'Número de cliente'],
     ['telefono', SINONIMOS_TELEFONO, 'Teléfono'],
     ['documento', ['documento', 'dni', 'cuit', 'cuil', 'doc', 'nro documento', 'numero de documento', 'nro doc'], 'Documento o CUIT'],
@@ -121,14 +123,19 @@ export function leerDatos(
 ): PersonaLeida {
   const d: DatosPersona = {};
   const avisos: string[] = [];
+  let apellido = '';
   for (const [campo, indice] of columnas) {
     const celda = celdaDe(campo, indice);
-    const aviso = celdaVacia(celda)
-      ? undefined
-      : campo === 'saldo'
-        ? leerSaldo(d, celda, cifras.leer(indice, celda))
-        : leerCelda(d, tipo, campo, celda);
+    if (celdaVacia(celda)) continue;
+    let aviso: string | undefined;
+    if (campo === 'apellido') apellido = textoDeCelda(celda, 80);
+    else if (campo === 'saldo') aviso = leerSaldo(d, celda, cifras.leer(indice, celda));
+    else aviso = leerCelda(d, tipo, campo, celda);
     if (aviso) avisos.push(aviso);
+  }
+  if (apellido) {
+    const partes = [d.nombre ?? '', apellido].filter((parte) => !diceNada(parte));
+    d.nombre = LIMPIAR.nombre(partes.join(' '), tipo);
   }
   if (!d.nombre) return { d, avisos, error: 'Falta el nombre.' };
   return esTotal(d.nombre) ? { d, avisos, error: 'Es el total de la planilla.' } : { d, avisos };
@@ -147,7 +154,7 @@ function leerSaldo(d: DatosPersona, celda: Celda, pesos: number): string | undef
 function leerCelda(
   d: DatosPersona,
   tipo: TipoPersonas,
-  campo: Exclude<CampoPersona, 'saldo'>,
+  campo: CampoEscrito,
   celda: Celda,
 ): string | undefined {
   if (campo === 'notas') {
@@ -164,9 +171,11 @@ function leerCelda(
   return undefined;
 }
 
+type CampoEscrito = Exclude<keyof DatosPersona, 'saldo'>;
+
 type Limpiar = (escrito: string, tipo: TipoPersonas) => string;
 
-const LIMPIAR: Readonly<Record<Exclude<CampoPersona, 'saldo'>, Limpiar>> = {
+const LIMPIAR: Readonly<Record<CampoEscrito, Limpiar>> = {
   nombre: (escrito, tipo) => (tipo === 'clientes' ? nombrePersona(escrito) : escrito).slice(0, 80),
   codigo: (escrito) =>
     escrito

@@ -6,14 +6,8 @@ import { SALDO } from '../../clientes/ficha.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { type Cifras, leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, type Mapeo } from '../planillas/columnas.ts';
-import {
-  type Analisis,
-  estadoSegun,
-  type FilaPlaneada,
-  filasConDatos,
-  type Plan,
-} from '../planillas/revision.ts';
+import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
+import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
 import { type CampoPersona, type DatosPersona, leerDatos, type TipoPersonas } from './campos.ts';
 
 /** Who each row of a sheet is among those that the shop has, and what it would change of them. */
@@ -134,7 +128,7 @@ function cambiosDe(actual: Actual, leido: DatosPersona): Omit<FilaDelPlan, 'fila
   // A CUIT says more than the DNI inside it.
   const suDni = dniDe(claveDe(actual));
   const d = suDni && suDni === claveDe(leido) ? { ...leido, documento: undefined } : leido;
-  const cambia = (campo: Exclude<CampoPersona, 'codigo'>) =>
+  const cambia = (campo: Exclude<keyof DatosPersona, 'codigo'>) =>
     d[campo] !== undefined && d[campo] !== actual[campo];
   const cambios = ETIQUETAS.filter(([campo]) => cambia(campo)).map(
     ([campo, etiqueta]) => `${etiqueta} ${d[campo]}`,
@@ -147,7 +141,9 @@ function cambiosDe(actual: Actual, leido: DatosPersona): Omit<FilaDelPlan, 'fila
 
 // --- Those that the shop has ---------------------------------------------------------------------
 
-type Actual = { id: number; saldo: number } & { [Campo in Exclude<CampoPersona, 'saldo'>]?: string | null };
+type Actual = { id: number; saldo: number } & {
+  [Campo in Exclude<keyof DatosPersona, 'saldo'>]?: string | null;
+};
 
 const COLUMNAS = {
   clientes: sql`documento, direccion, ${SALDO} AS saldo FROM clientes c`,

@@ -38,7 +38,7 @@ export function listarListas(db: Base): Trabajo<ResumenLista[]> {
   return resumir(db, sql`pr.activo = 1`);
 }
 
-/** `datos` is {id (of an analysis or a reading), origen, mapeo, sumarIva, decimales, tipo, valeHasta}. */
+/** `datos` is {id (of an analysis or a reading), origen, mapeo, sumarIva, decimales, restarDescuento, tipo, valeHasta}. */
 export function* guardarLista(db: Base, datos: Campos, autorId: number): Trabajo<ResumenLista> {
   const origen = datos.origen === 'lectura' ? 'lectura' : 'planilla';
   const planilla = origen === 'planilla' ? yield* renglonesDeAnalisis(db, datos) : undefined;

@@ -51,6 +51,13 @@ const dicho = ({ filas: revisadas }: Revision) =>
     [`${f.fila} ${f.estado}: ${f.mensaje ?? f.cambios.join('; ')}`, f.aviso].filter(Boolean).join(' | '),
   );
 
+/** Each field that several columns fit, and what these say. */
+const disputado = ({ disputas }: Pick<Revision, 'disputas'>) =>
+  disputas.map(
+    ({ campo, columnas }) =>
+      `${campo}: ${columnas.map((c) => `${c.titulo} ${c.muestra.join('; ')}`).join(' | ')}`,
+  );
+
 /** What the shop has: the name, size and colour, the price in pesos, the stock and the codes. */
 const productos = (db: Base) =>
   filas<object>(
@@ -69,6 +76,7 @@ interface Caso {
   dice: string[];
   hojas?: string[];
   dudas?: string[];
+  disputas?: string[];
   noSeUsan?: string[];
   /** When it differs from what is said, or to see it whole. */
   entra: string[];
@@ -227,6 +235,34 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['3 nuevo: precio $ 25,00; costo $ 10,00', '4 nuevo: precio $ 45,00; costo $ 20,00'],
     entra: ['Clavo|||25|0|Bulonería|7790001000017 101', 'Tuerca|||45|0|Bulonería|102'],
   },
+  'two columns for a price and for the stock, and amounts that end in a dash': {
+    archivo: csv(
+      'Cod. Barra;Artículo;Precio s/IVA;Precio c/IVA;Existencia mínima;Existencia\r\n7790001000017;Caño;$ 1.350.-;1.633,50;5;42\r\n7790001000024;Codo;1.350,-;1.633,50;5;5\r\n7790001000031;Cupla;850.-;1.028,50;6;0\r\n',
+      'latin1',
+    ),
+    disputas: [
+      'precio: Precio s/IVA $ 1.350.-; 1.350,-; 850.- | Precio c/IVA 1.633,50; 1.633,50; 1.028,50',
+      'stock: Existencia mínima 5; 6 | Existencia 42; 0',
+    ],
+    dice: [
+      '2 nuevo: precio $ 1.350,00; stock 5',
+      '3 nuevo: precio $ 1.350,00; stock 5',
+      '4 nuevo: precio $ 850,00; stock 6',
+    ],
+    entra: ['Caño|||1350|5||7790001000017', 'Codo|||1350|5||7790001000024', 'Cupla|||850|6||7790001000031'],
+  },
+  'titles merged down beside one that is merged across two prices': {
+    archivo: xlsx([
+      ['Ferretería Ñandú', null, null, null],
+      ['Código', 'Artículo', 'Precio', null],
+      [null, null, 'Contado', '30 días'],
+      ['A1', 'Caño', 100, 120],
+      ['A2', 'Codo', 50, 60],
+    ]),
+    disputas: ['precio: Precio Contado 100; 50 | Precio 30 días 120; 60'],
+    dice: ['4 nuevo: precio $ 100,00', '5 nuevo: precio $ 50,00'],
+    entra: ['Caño|||100|0||A1', 'Codo|||50|0||A2'],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
@@ -256,6 +292,7 @@ test.each(Object.entries(CASOS))('%s', async (_, caso) => {
   expect(dicho(revision)).toEqual(caso.dice);
   expect(revision.hojas).toEqual(caso.hojas ?? []);
   expect(revision.dudas.map((d) => `${d.titulo}: ${d.ejemplo} con ${d.decimal}`)).toEqual(caso.dudas ?? []);
+  expect(disputado(revision)).toEqual(caso.disputas ?? []);
   expect(revision.noSeUsan.map((c) => `${c.titulo}: ${c.motivo}`)).toEqual(caso.noSeUsan ?? []);
 
   // What the review promised is applied, and the same file changes nothing afterwards.
@@ -289,6 +326,81 @@ test('people: debts in both notations, a total, and a column that this shop has 
   ]);
   expect(aplicarPersonas(conCuentas, 'clientes', { id: revision.id }, duenoDe(conCuentas)).creados).toBe(3);
   expect((await revisar(conCuentas)).resumen).toEqual({ nuevos: 0, actualiza: 0, iguales: 3, errores: 2 });
+});
+
+test('people: surnames in a column of their own, and what they bought beside what they owe', async () => {
+  const db = comercio('kiosco');
+  const [nombre, bytes] = csv(
+    'Apellido;Nombre;Debe;Haber;Saldo\r\nPaz;Juan;150.000,00;120.000,00;30.000,00\r\nLuna;Juan;900,00;0,00;900,00\r\nGil;-;10,00;0,00;10,00\r\nSur S.A.;;5,00;0,00;5,00\r\n',
+    'latin1',
+  );
+  const revision = await analizarPersonas(db, 'clientes', await bytes, nombre, duenoDe(db));
+  expect(disputado(revision)).toEqual(['saldo: Debe 150.000,00 | Saldo 30.000,00']);
+  const mapeo = { 0: 'apellido', 1: 'nombre', 4: 'saldo' };
+  aplicarPersonas(db, 'clientes', { id: revision.id, mapeo }, duenoDe(db));
+  expect(
+    filas(
+      db,
+      sql`SELECT nombre, saldo FROM clientes c JOIN (
+                    SELECT cliente_id, importe_centavos / 100 AS saldo FROM cuenta_movimientos) ON cliente_id = c.id`,
+    ),
+  ).toEqual([
+    { nombre: 'JUAN PAZ', saldo: 30_000 },
+    { nombre: 'JUAN LUNA', saldo: 900 },
+    { nombre: 'GIL', saldo: 10 },
+    { nombre: 'SUR S.A.', saldo: 5 },
+  ]);
+});
+
+test.each<[string, Fila[], string[]]>([
+  [
+    'off a list price, one after the other',
+    [
+      ['Detalle', 'Cant', 'Precio', 'Bonif.', 'Importe'],
+      ['Alfajor', 10, 10_000, '10+5', 85_500],
+      ['Turrón', 2, 100, '10 %', 180],
+      ['Chicle', 3, 100, '2x1', 300],
+    ],
+    ['8550', '90', '100 No entendemos el descuento "2x1": va sin él.'],
+  ],
+  [
+    'that the price has already, as the amounts tell',
+    [
+      ['Detalle', 'Cant. pedida', 'Cant. entregada', 'Precio', 'Dto', 'Importe'],
+      ['Alfajor', 10, 10, 9000, 10, 90_000],
+      ['Turrón', 3, 3, 333, 10, 1000],
+      ['Chicle', 100, 60, 50, 10, 3000],
+    ],
+    ['9000', '333', '50 100 × $ 50,00 son $ 5.000,00, y el importe dice $ 3.000,00.'],
+  ],
+  [
+    'that the price has already, as its title says',
+    [
+      ['Detalle', 'Cant', 'Dto', 'Precio neto'],
+      ['Alfajor', 10, 10, 9000],
+    ],
+    ['9000'],
+  ],
+  [
+    'that the amount has already, with no price at all',
+    [
+      ['Detalle', 'Cant', 'Dto', 'Importe'],
+      ['Alfajor', 10, 10, 90_000],
+    ],
+    ['9000'],
+  ],
+])('a purchase with a discount %s', async (_, hoja, costos) => {
+  const db = comercio('kiosco');
+  const [nombre, bytes] = xlsx(hoja);
+  const leido = await analizarPlanillaCompra(
+    db,
+    await bytes,
+    nombre,
+    obtenerOCrearProveedor(db, 'Sur', AUTOR),
+  );
+  expect(leido.renglones.map((r) => [r.costoCentavos / 100, r.aviso].filter(Boolean).join(' '))).toEqual(
+    costos,
+  );
 });
 
 test("a supplier's list: its sheet among others, an expiry as a serial, a doubt that the person decides", async () => {

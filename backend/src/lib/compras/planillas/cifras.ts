@@ -51,7 +51,16 @@ export function* leerCifras(
   return { dudas, leer: (indice, celda) => leerCifra(celda, decimales.get(indice) ?? ',') };
 }
 
-const limpiar = (escrito: string) => escrito.slice(0, 60).replace(/[$\s]/g, '');
+function limpiar(escrito: string): string {
+  const cifra = escrito.slice(0, 60).replace(/[$\s]/g, '');
+  return cifra.endsWith('-') ? sinRaya(cifra) : cifra;
+}
+
+/** "1.350.-" and "1.350,-" have no centavos, so that what stands before the thousands is known as well: 1.350,00. */
+function sinRaya(cifra: string): string {
+  const pesos = cifra.replace(/[.,]-+$/, '');
+  return pesos !== cifra && AMBIGUA.test(pesos) ? `${pesos}${pesos.includes('.') ? ',' : '.'}00` : pesos;
+}
 
 /** One sign, and three digits after it. */
 const AMBIGUA = /^-?[1-9]\d{0,2}[.,]\d{3}$/;

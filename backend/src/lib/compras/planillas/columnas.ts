@@ -1,6 +1,7 @@
 import { normalizarBusqueda, texto } from '#shared/formato.ts';
 import { type Celda, FILAS_DE_TITULOS, type Fila } from '../../archivos/planilla/index.ts';
 import { campos } from '../../nucleo/entrada.ts';
+import { celdaVacia } from './celdas.ts';
 
 /** Which column of somebody else's sheet holds what. */
 
@@ -15,6 +16,11 @@ export interface Encabezado<Campo extends string> {
   titulo: string;
   campo: Campo | null;
 }
+
+// biome-ignore format: the words read better as a paragraph than one to a line
+export const TITULOS_DE_BARRAS = ['codigo de barras', 'codigo de barra', 'cod de barras', 'cod de barra',
+  'codigo barras', 'codigo barra', 'cod barras', 'cod barra', 'codbarra', 'barras', 'barra', 'ean', 'ean13', 'ean 13',
+  'codigo ean', 'cod ean', 'barcode', 'gtin', 'upc'];
 
 /** "Cód. de barras" is "cod de barras". */
 export function limpiarEncabezado(celda: unknown, sobra = /[^a-z0-9]+/g): string {
@@ -32,27 +38,49 @@ export function repartirTitulos<Campo extends string>(
     if (!titulo) return;
     const suyo =
       libres.find(([, palabras]) => palabras.includes(titulo)) ??
-      libres.find(([, palabras]) =>
-        palabras.some((palabra) => palabra.length > 3 && titulo.startsWith(palabra)),
-      );
+      libres.find(([, palabras]) => empiezaConUna(titulo, palabras));
     mapeo[indice] = suyo?.[0] ?? null;
     libres = libres.filter((otro) => otro !== suyo);
   });
   return mapeo;
 }
 
-export interface TitulosHallados<Campo extends string> {
+const empiezaConUna = (titulo: string, palabras: readonly string[]) =>
+  palabras.some((palabra) => palabra.length > 3 && titulo.startsWith(palabra));
+
+/** Whether a clean title would have taken the field of these words, had it come first. */
+export const encaja = (titulo: string, palabras: readonly string[]) =>
+  palabras.includes(titulo) || empiezaConUna(titulo, palabras);
+
+export interface HojaConTitulos {
+  filas: readonly Fila[];
   /** The last row of the titles. */
   filaEncabezado: number;
-  titulos: string[];
+  titulos: readonly string[];
+}
+
+/** The rows under the titles that say anything, each with its number. A report has its titles again on every page. */
+export function* filasConDatos({
+  filas,
+  filaEncabezado,
+  titulos,
+}: HojaConTitulos): Generator<readonly [number, Fila]> {
+  const repite = (celda: unknown, i: number) => celdaVacia(celda) || texto(celda).trim() === titulos[i];
+  for (let i = filaEncabezado + 1; i < filas.length; i++) {
+    const celdas = filas[i];
+    if (celdas && !celdas.every(repite)) yield [i + 1, celdas];
+  }
+}
+
+export interface TitulosHallados<Campo extends string> extends Omit<HojaConTitulos, 'filas'> {
   mapeo: Mapeo<Campo>;
   /** How many fields they name. */
   aciertos: number;
 }
 
 /**
- * Among the first rows, the one that names the most fields; among equals, the upper one. With none, the first row and
- * no fields.
+ * Among the first rows, the one that names the most fields; among equals, the upper one, with the row that goes on
+ * with it. With none, the first row and no fields.
  */
 export function hallarTitulos<Campo extends string>(
   filas: readonly Fila[],
@@ -61,15 +89,14 @@ export function hallarTitulos<Campo extends string>(
   let mejor: TitulosHallados<Campo> | undefined;
   filas.slice(0, FILAS_DE_TITULOS).forEach((fila, i) => {
     const arriba = filas[i - 1];
-    const candidatos = [
-      fila.map(tituloDe),
-      ...(arriba && sonPalabras(fila) ? [enDosFilas(arriba, fila)] : []),
-    ];
-    for (const titulos of candidatos) {
+    const probar = (titulos: string[], sigue = false) => {
       const mapeo = mapear(titulos);
       const aciertos = columnasDe(mapeo).length;
-      if (!mejor || aciertos > mejor.aciertos) mejor = { filaEncabezado: i, titulos, mapeo, aciertos };
-    }
+      const masQue = mejor ? mejor.aciertos - Number(sigue && mejor.filaEncabezado === i - 1) : -1;
+      if (aciertos > masQue) mejor = { filaEncabezado: i, titulos, mapeo, aciertos };
+    };
+    probar(fila.map(tituloDe));
+    if (arriba && sonPalabras(fila)) probar(enDosFilas(arriba, fila), sigueA(arriba, fila));
   });
   return mejor ?? { filaEncabezado: 0, titulos: [], mapeo: {}, aciertos: 0 };
 }
@@ -86,8 +113,19 @@ function enDosFilas(arriba: Fila, abajo: Fila): string[] {
   });
 }
 
-/** Goods under the titles have figures. */
-const sonPalabras = (fila: Fila) => !fila.some((celda) => /^[$\s]*-?\d/.test(texto(celda).slice(0, 20)));
+/** The first title reaches down past a row that only says more under those that are merged across. */
+function sigueA(arriba: Fila, abajo: Fila): boolean {
+  const [altos, bajos] = [arriba, abajo].map((fila) => fila.map(tituloDe));
+  if (!altos || !bajos || bajos[altos.findIndex(Boolean)]) return false;
+  return (
+    bajos.some((bajo, i) => bajo && !altos[i]) &&
+    bajos.every((bajo, i) => !bajo || !altos[i] || (!altos[i + 1] && bajos[i + 1]))
+  );
+}
+
+/** Goods under the titles have figures; "30 días" is a title. */
+const sonPalabras = (fila: Fila) =>
+  !fila.some((celda) => /^[$\s]*-?\d[\d.,%\s-]*$/.test(texto(celda).slice(0, 20)));
 
 /** A mapping from outside: a column keeps a field that is offered and that no earlier column took. */
 export function validarMapeo<Campo extends string>(

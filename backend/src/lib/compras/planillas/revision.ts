@@ -1,11 +1,18 @@
-import { formatearNumero, texto } from '#shared/formato.ts';
+import { formatearNumero } from '#shared/formato.ts';
 import type { Fila, Hoja } from '../../archivos/planilla/index.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { celdaVacia } from './celdas.ts';
 import type { Duda } from './cifras.ts';
-import { type Encabezado, encabezadosDe, type Mapeo, type Sinonimos, validarMapeo } from './columnas.ts';
+import {
+  type Encabezado,
+  encabezadosDe,
+  type HojaConTitulos,
+  type Mapeo,
+  type Sinonimos,
+  validarMapeo,
+} from './columnas.ts';
+import { type Disputa, hallarDisputas } from './disputas.ts';
 import { Retenidos } from './retenidos.ts';
 
 /** What bringing in products and bringing in people have in common: a sheet, a plan for each row, and its review. */
@@ -17,14 +24,11 @@ export type Ofrecidos<Campo extends string> = readonly (readonly [
   nombre: string,
 ])[];
 
-export interface Analisis<Campo extends string> {
+export interface Analisis<Campo extends string> extends HojaConTitulos {
   /** Its title. */
   archivo: string;
-  filas: readonly Fila[];
   /** Of a workbook with more than one that holds rows, this one first. */
   hojas: readonly Hoja[];
-  filaEncabezado: number;
-  titulos: readonly string[];
   /** Also of fields that this shop isn't offered. */
   mapeoDetectado: Mapeo<Campo>;
   /** Only of what was read from photos. */
@@ -60,6 +64,7 @@ export interface DeLaHoja {
   hojas: string[];
   /** Columns whose amounts may be read in two ways. */
   dudas: (Duda & { titulo: string })[];
+  disputas: Disputa[];
   /** Columns that this shop has no use for. */
   noSeUsan: { titulo: string; motivo: string }[];
 }
@@ -141,19 +146,6 @@ export function mapeoEnUso<Campo extends string>(
 ): Mapeo<Campo> {
   const elegido = !lectura && campos(enviado) === enviado ? enviado : mapeoDetectado;
   return validarMapeo(elegido, titulos.length, ofrecidos);
-}
-
-/** The rows under the titles that say anything, each with its number. A report has its titles again on every page. */
-export function* filasConDatos({
-  filas,
-  filaEncabezado,
-  titulos,
-}: Analisis<string>): Generator<readonly [number, Fila]> {
-  const repite = (celda: unknown, i: number) => celdaVacia(celda) || texto(celda).trim() === titulos[i];
-  for (let i = filaEncabezado + 1; i < filas.length; i++) {
-    const celdas = filas[i];
-    if (celdas && !celdas.every(repite)) yield [i + 1, celdas];
-  }
 }
 
 /** What the person corrected of a reading's rows, by row number. */
@@ -242,6 +234,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
     archivo,
     hojas: hojas.map((hoja) => hoja.nombre),
     dudas: dudas.map((duda) => ({ ...duda, titulo: titulos[duda.indice] ?? '' })),
+    disputas: yield* hallarDisputas(analisis, mapeo, ofrecidos),
     noSeUsan: titulos.flatMap((titulo, indice) => {
       const motivo = motivos[mapeoDetectado[indice] ?? ''];
       return motivo && !mapeo[indice] ? [{ titulo, motivo }] : [];
