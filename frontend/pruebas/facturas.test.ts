@@ -119,8 +119,7 @@ test('a new owner connects the shop, invoices with a B and an A, and annuls with
   await teclear(EMPRESA.docNro);
   await pulsar('Enter');
   expect(await pagina.getByLabel('Condición frente al IVA').inputValue()).toBe('');
-  await pulsar('m', 'Tab', 'Enter');
-  await pagina.getByText('Escribí la razón social del cliente.').waitFor();
+  await pulsar('m', 'Enter');
   await teclear('Eva Paz');
   await pulsar('Enter');
   await sinDialogo();

@@ -47,6 +47,7 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
     condicionIva: Number(condicion) || condicionSinDecir(docTipo),
     domicilio: domicilio.trim() || null,
   };
+  const letra = letraPara(emisor, escrito.condicionIva);
   const problema = problemaReceptor(escrito, totalCentavos, emisor);
   // Nobody is told off for what they are still typing.
   const [avisa, setAvisa] = useState(problema !== undefined);
@@ -56,10 +57,7 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
       ancho={38}
       alCerrar={alCerrar}
       enviar={{
-        texto:
-          config && escrito.condicionIva
-            ? `${verbo} factura ${letraPara(emisor, escrito.condicionIva)}`
-            : `${verbo} factura`,
+        texto: config && escrito.condicionIva ? `${verbo} factura ${letra}` : `${verbo} factura`,
         hacer: () => (problema ? setAvisa(true) : enviar.hacer(escrito)),
         ocupada: enviar.ocupada,
         error: avisa && problema ? new ErrorApi(problema) : enviar.error,
@@ -92,7 +90,12 @@ export function DatosDelCliente({ receptor, totalCentavos, verbo, enviar, alCerr
           value={escrito.condicionIva || ''}
         />
       </Columnas>
-      <TextInput label="Nombre o razón social" maxLength={NOMBRE_DE_CLIENTE_MAXIMO} {...f.texto('nombre')} />
+      <TextInput
+        label="Nombre o razón social"
+        required={letra === 'A'}
+        maxLength={NOMBRE_DE_CLIENTE_MAXIMO}
+        {...f.texto('nombre')}
+      />
       <TextInput label="Domicilio" maxLength={120} {...f.texto('domicilio')} />
     </Dialogo>
   );
