@@ -5,7 +5,7 @@ import { campos, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { avisarNuevaFactura } from './cola.ts';
 import { seEstaMandando, ventaAnulada, yaTieneFactura } from './facturas.ts';
-import { itemsConNota } from './importes.ts';
+import { importesQueQuedan, itemsConNota } from './importes.ts';
 import { estaAnulada, notaQueLaAnula, reposicionVigente } from './notas.ts';
 import {
   buscarFila,
@@ -78,8 +78,11 @@ function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): vo
   if (venta !== ventaEstaba) {
     throw noSePuede(venta === 'anulada' ? 'esa venta se anuló' : 'esa venta ya no está anulada');
   }
-  if (buscarFila(db, c.asociado_id)?.estado === 'descartado') {
-    throw noSePuede('el comprobante que corrige se descartó');
+  const corregido = buscarFila(db, c.asociado_id);
+  if (corregido?.estado === 'descartado') throw noSePuede('el comprobante que corrige se descartó');
+  // Without the note, its invoice was put right for less.
+  if (corregido?.clase === 'factura' && importesQueQuedan(db, corregido).total < c.total_centavos) {
+    throw noSePuede('a su factura ya no le queda tanto para acreditar');
   }
 }
 

@@ -332,6 +332,15 @@ test('goods that are the customer’s again are invoiced, also when notes had le
   ]);
 });
 
+test('a note that was discarded credits no more than its invoice is for by now', () => {
+  const { db, facturar, yerba } = comercioQueFactura();
+  const original = facturar({ items: [{ varianteId: yerba, cantidad: 3 }] });
+  facturar({ items: [{ ...devolver(original), cantidad: 2 }], reintegro: { medio: 'efectivo' } });
+  const traerla = descartarConVuelta(db, 2);
+  expect(corregirReceptor(db, 1, EMPRESA, AUTOR).totalCentavos).toBe(121_000);
+  expect(rechazo(traerla)).toContain('a su factura ya no le queda tanto');
+});
+
 test('neither a discard nor its undo gives a sale two invoices, or an annulled one any', async () => {
   const { db, facturar, pasar } = comercioQueFactura();
   const venta = facturar({ receptor: { condicionIva: 1 } });

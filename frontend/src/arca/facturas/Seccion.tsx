@@ -66,7 +66,8 @@ function Paso({
   );
 }
 
-const estaVencido = ({ certificado }: EstadoArca) => certificado !== null && certificado.vence < dentroDe(0);
+const estaVencido = ({ ambiente, certificado }: EstadoArca) =>
+  ambiente !== 'simulador' && certificado !== null && certificado.vence < dentroDe(0);
 
 function ComoEsta(estado: EstadoArca) {
   const [color, titulo, texto] = estaVencido(estado)
