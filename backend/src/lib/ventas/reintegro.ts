@@ -230,7 +230,8 @@ function deDondeViene(db: Base, itemId: number): number[] {
 }
 
 /**
- * What each of those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it.
+ * What each of those sales charged to accounts and returns haven't taken off, as far as the accounts still owe it. The
+ * sale itself comes before those that it exchanged goods of, which may still be owed for what else they sold.
  * What an insurer has paid goes back to the insurer all the same.
  */
 function deudasEnCuenta(db: Base, ventaIds: readonly number[]): DeudaDeVenta[] {
@@ -246,7 +247,7 @@ function deudasEnCuenta(db: Base, ventaIds: readonly number[]): DeudaDeVenta[] {
               WHERE de_venta_id IN ${ventas} AND activo = 1) m
         JOIN clientes c ON c.id = m.cliente_id
         JOIN ventas v ON v.id = m.venta_id LEFT JOIN ordenes_trabajo o ON o.id = v.orden_id
-        GROUP BY c.id, v.id ORDER BY c.id, v.id`,
+        GROUP BY c.id, v.id ORDER BY v.id DESC, c.id`,
   ).map(({ aseguradora, saldoCentavos, ...deuda }) => ({
     medio: 'cuenta',
     ...deuda,
