@@ -8,6 +8,7 @@ import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, sql } from '../../db/sql.ts';
 import { registrarPagoCliente } from '../clientes/cuenta.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
+import { conPuesto } from '../nucleo/peticion.ts';
 import { cobrarCuotasPropias } from '../oficios/cuotasPropias/cobros.ts';
 import { obtenerPlanPropio } from '../oficios/cuotasPropias/planes.ts';
 import { cancelarPlan, cobrarCuotas } from '../rodados/financiacion/cobrar.ts';
@@ -204,3 +205,15 @@ function persona(db: Base, permisos: Permisos): number {
         VALUES ('EVA', '', ${JSON.stringify(permisos)}, '', '')`,
   ).id;
 }
+
+test('what one till gave back, another that still has it open doesn’t give back again', () => {
+  const db = baseConDueno();
+  const id = cliente(db, 'ANA PAZ');
+  const { cambioId } = registrarPagoCliente(db, TODAS, id, EN_MANO, AUTOR);
+  ejecutar(db, sql`INSERT INTO puestos (id, nombre, clave, creado) VALUES (7, 'Caja 2', '', '2026-01-01')`);
+  const devolucion = conPuesto(7, () => devolverCobro(db, TODAS, 1, { medio: 'efectivo' }, AUTOR));
+  expect(() => deshacer(db, cambioId, AUTOR)).toThrow('De esa plata no queda nada para devolver.');
+  deshacer(db, devolucion, AUTOR);
+  deshacer(db, cambioId, AUTOR);
+  expect(dato(db, sql`SELECT TOTAL(importe_centavos) FROM cobros WHERE activo = 1`)).toBe(0);
+});
