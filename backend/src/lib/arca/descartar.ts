@@ -60,6 +60,10 @@ function controlarDescarte(db: Base, c: FilaComprobante): void {
   // A reservation that came with a backup is on its way nowhere.
   if (c.numero_intentado !== null && !estaRetenido(c)) throw seEstaMandando();
   controlarQueNadaCuenteConEl(db, c);
+  // What it invoices again may have come back since, with a note on the first invoice.
+  if (c.clase === 'factura' && c.detalle !== null && importesQueQuedan(db, c).total < c.total_centavos) {
+    throw new ErrorUsuario('Lo que volvió después ya se acreditó contando con este comprobante.');
+  }
   const anulada = laQueAnula(db, c);
   if (anulada && enSuLugar(db, anulada)) throw new ErrorUsuario('Esa venta ya tiene otra factura.');
 }
