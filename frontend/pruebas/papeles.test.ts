@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
+import { columna, sql } from '#servidor/db/sql.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
@@ -29,6 +30,8 @@ async function mostrador(rubro: Rubro, camino: string) {
     dueno,
     dialogo,
     caja,
+    /** For which pets there were sales. */
+    mascotas: () => columna(db, sql`SELECT mascota_id FROM ventas`),
     stock: (cual: keyof typeof articulos) => leerStock(db, unica(articulos[cual])),
     leer: async (ruta: string) => (await dueno.get(ruta)).cuerpo,
     /** Waits for the field that the keys go to. */
@@ -42,6 +45,13 @@ async function mostrador(rubro: Rubro, camino: string) {
       await pagina.getByRole('searchbox').waitFor();
       await pulsar('F2');
       await dialogo.waitFor();
+    },
+    /** Opens the till with that paper. As it opens, it reads once more what it has. */
+    async traer(origen: string, ruta: string) {
+      let lecturas = 0;
+      pagina.on('requestfinished', (pedido) => pedido.url().endsWith(`/api${ruta}`) && lecturas++);
+      await pagina.goto(`${new URL('/vender', pagina.url())}?${origen}=${ruta.split('/').at(-1)}`);
+      await expect.poll(() => lecturas).toBe(2);
     },
     async cobrarEnEfectivo(importe: string) {
       await dice(caja).toContain(importe);
@@ -303,4 +313,114 @@ test('what was paid before the till was counted goes back out of today’s, and 
   await dice(m.caja).toContain('Nueva venta');
   expect((await leer('/obras/1')).estado).toBe('anulada');
   expect([await efectivo(), m.stock('canilla')]).toEqual([-4_000_000, 5]);
+});
+
+test('what is paid at another till after the ticket was read is not charged again, and what was paid twice is given back', async () => {
+  const m = await mostrador('ropa', '/vender');
+  const { pagina, pulsar, dueno, dialogo, leer } = m;
+  const items = [{ varianteId: unica(m.jean), cantidad: 1 }];
+  const reservar = async () => {
+    const datos = { cliente: 'Lía Sosa', items, medio: 'efectivo', senaCentavos: 1_000_000 };
+    const { id } = (await dueno.post('/senas', datos)).cuerpo;
+    await m.traer('sena', `/senas/${id}`);
+    await dice(m.caja).toContain('$ 30.000,00');
+    return id;
+  };
+  const pagar = (id: number, importeCentavos: number) =>
+    dueno.post(`/senas/${id}/pago`, { medio: 'efectivo', importeCentavos });
+
+  // One key to charge it all in cash must not take what the customer was never told.
+  const primera = await reservar();
+  await pagar(primera, 2_500_000);
+  await pulsar('F9');
+  await dice(dialogo).toMatch(/\$ 5\.000,00.*Ya no son \$ 30\.000,00/s);
+  expect(await m.barreras()).toEqual([]);
+  await pagar(primera, 500_000);
+  await pulsar('Enter');
+  await dice(dialogo).toContain('La seña que dejó el cliente ahora es de $ 40.000,00.');
+  await dice(dialogo).toContain('No queda nada por cobrar');
+  await pulsar('Enter');
+  await dice(m.caja).toContain('Nueva venta');
+  expect((await leer('/ventas/1')).pagos).toMatchObject([{ medio: 'sena', importeCentavos: 4_000_000 }]);
+
+  // A part was paid on the ticket already: the rest of the deposit stays the customer's.
+  const segunda = await reservar();
+  await pulsar('Enter');
+  await m.enCampo('Pagó con');
+  await m.teclear('10000');
+  await pulsar('Enter');
+  await dice(dialogo).toContain('$ 20.000,00');
+  await pagar(segunda, 3_000_000);
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Sobran $ 10.000,00 de la seña.');
+  await pulsar('Enter');
+  await dice(m.caja).toContain('Nueva venta');
+  await pagina.goto(pagina.url().replace(/\/vender.*/, `/apartados/${segunda}`));
+  await dice(dialogo).toMatch(/Quedó de la seña\s+\$ 10\.000,00/);
+  await pulsar('d');
+  await pagina.getByRole('dialog', { name: /Devolver/ }).waitFor();
+  await pulsar('Enter');
+  await expect.poll(async () => (await leer(`/senas/${segunda}`)).sobraCentavos).toBe(0);
+  expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(8_000_000);
+});
+
+test('a deposit that is left for an order on the ticket comes off it', async () => {
+  const m = await mostrador('ferreteria', '/encargos');
+  const { pulsar, dueno, dialogo, leer } = m;
+  const encargo = { cliente: 'Hugo Paz', descripcion: 'Canilla', producto_id: m.canilla.id };
+  const { id } = (await dueno.post('/encargos', encargo)).cuerpo;
+  await m.traer('encargo', `/encargos/${id}`);
+  await dice(m.caja).toContain('$ 20.000,00');
+  await dueno.patch(`/encargos/${id}`, { sena_centavos: 500_000, medio: 'efectivo' });
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/\$ 15\.000,00.*Ya no son \$ 20\.000,00/s);
+  await pulsar('Enter');
+  await dice(m.caja).toContain('Nueva venta');
+  expect(await leer(`/encargos/${id}`)).toMatchObject({ estado: 'entregado', senaDisponibleCentavos: 0 });
+  expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(2_000_000);
+});
+
+test('an appointment is charged as it stands by then: its price, its pet and its customer', async () => {
+  const m = await mostrador('petshop', '/vender');
+  const { pagina, pulsar, dueno, dialogo, leer } = m;
+  const crear = async (camino: string, datos: object) => (await dueno.post(camino, datos)).cuerpo;
+  const { productoId } = await crear('/turnos/servicios', { nombre: 'Baño', precioCentavos: 900_000 });
+  const conMascota = async (nombre: string, mascota: string) => {
+    const { id: clienteId } = await crear('/clientes', { nombre });
+    return { clienteId, mascotaId: (await crear('/mascotas', { clienteId, nombre: mascota })).id };
+  };
+  const [carla, omar] = [await conMascota('Carla Núñez', 'Toby'), await conMascota('Omar Sur', 'Michi')];
+  const turno = { fecha: '2026-03-31', hora: '09:30', productoId, ...carla };
+  const { id } = await crear('/turnos', turno);
+  await m.traer('turno', `/turnos/${id}`);
+  await dice(m.caja).toContain('$ 9.000,00');
+  await dice(pagina.getByRole('main')).toContain('Para TOBY');
+
+  // It was written down for somebody else.
+  await dueno.put(`/turnos/${id}`, { ...turno, ...omar, precioCentavos: 1_200_000 });
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/\$ 12\.000,00.*Ya no son \$ 9\.000,00/s);
+  await pulsar('Enter');
+  await dice(m.caja).toContain('Nueva venta');
+  expect(await leer('/ventas/1')).toMatchObject({ clienteId: omar.clienteId, totalCentavos: 1_200_000 });
+  expect(m.mascotas()).toEqual([omar.mascotaId]);
+});
+
+test('a promotion that begins with the day is for the ticket that was on the counter at midnight', async () => {
+  const m = await mostrador('kiosco', '/vender');
+  const { pagina, pulsar, escanear, dueno, dialogo } = m;
+  await dice(m.caja).toContain('$ 0,00');
+  await escanear(REMERA, REMERA);
+  await dice(m.caja).toContain('$ 30.000,00');
+  const hoy = new Date().setHours(0, 0, 0, 0);
+  await pagina.clock.setSystemTime(hoy - 10_000);
+  await pagina.reload();
+  await dice(m.caja).toContain('$ 30.000,00');
+  const promo = { nombre: '2x1', tipo: 'nxm', lleva: 2, paga: 1, productos: [{ productoId: m.remera.id }] };
+  await dueno.post('/promociones', promo);
+  await pagina.clock.setSystemTime(hoy + 10_000);
+  await pulsar('F9');
+  await dice(dialogo).toMatch(/\$ 15\.000,00.*Ya no son \$ 30\.000,00/s);
+  await pulsar('Enter');
+  await dice(m.caja).toContain('Nueva venta');
 });

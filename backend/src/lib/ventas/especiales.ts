@@ -1,10 +1,10 @@
-import { fechaLocalISO, texto } from '#shared/formato.ts';
+import { fechaLocalISO, formatearImporte, texto } from '#shared/formato.ts';
 import { alcanza } from '#shared/permisos.ts';
 import type { MedioEspecial } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { anotarCompraFiada } from '../clientes/cuenta.ts';
-import { type Campos, idDe, idOpcional } from '../nucleo/entrada.ts';
+import { type Campos, controlarMostrado, idDe, idOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { oAnotar, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
 import { senaDelEncargo } from './encargos.ts';
@@ -24,6 +24,7 @@ export interface VentaAnotada {
 }
 
 interface SenaEnUso {
+  disponible: number;
   /** What doesn't have to go on covering the garments that stay. */
   usable: number;
   usada: number;
@@ -96,6 +97,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         );
         return existe(v.db, senaId) ? senaId : null;
       }
+      controlarSena(v, datos, sena.disponible);
       const antes = Math.max(0, sena.usada - sena.usable);
       sena.usada += importe;
       const deMas = sena.usada - sena.usable;
@@ -130,7 +132,9 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         );
         return encargo ? encargoId : null;
       }
-      const deMas = importe - senaDelEncargo(v.db, encargoId);
+      const disponible = senaDelEncargo(v.db, encargoId);
+      controlarSena(v, datos, disponible);
+      const deMas = importe - disponible;
       if (deMas > 0) {
         oAnotar(
           v,
@@ -190,6 +194,17 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
   },
 };
 
+/** What was paid at another till since this one read the deposit must not be charged again. */
+function controlarSena(
+  { opciones }: VentaEnCurso,
+  { saldoMostradoCentavos }: Campos,
+  disponible: number,
+): void {
+  if (opciones.sinConexion) return;
+  const ahora = `La seña que dejó el cliente ahora es de ${formatearImporte(disponible)}.`;
+  controlarMostrado(saldoMostradoCentavos, disponible, ahora);
+}
+
 export const noHabilitado = () => new ErrorUsuario('Ese medio de pago no está habilitado.');
 const faltaQuienPaga = () => new ErrorUsuario('Elegí el cliente que paga en cuotas.');
 
@@ -222,8 +237,9 @@ export function senasQueRetira(db: Base, renglones: readonly Renglon[]): VentaAn
   const llevadas = items.map((i) => i.id);
   return new Map(
     items.map(({ senaId }) => {
-      const usable = Math.max(0, senaDisponible(db, senaId) - valorQueQueda(db, senaId, llevadas));
-      return [senaId, { usable, usada: 0 }];
+      const disponible = Math.max(0, senaDisponible(db, senaId));
+      const usable = Math.max(0, disponible - valorQueQueda(db, senaId, llevadas));
+      return [senaId, { disponible, usable, usada: 0 }];
     }),
   );
 }

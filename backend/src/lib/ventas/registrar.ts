@@ -239,8 +239,10 @@ function otroVendedor({ db, entrada, usuarioId }: VentaEnCurso): number | null {
   return dato<number>(db, sql`SELECT id FROM usuarios WHERE id = ${id} AND activo = 1`) ?? null;
 }
 
-function mascotaDe({ db, entrada }: VentaEnCurso, clienteId: number | null): number | null {
-  const id = idOpcional(entrada.mascotaId);
+/** An appointment says itself whom it was for, and whoever else pays it has no part in that. */
+function mascotaDe({ db, entrada, turnoId }: VentaEnCurso, clienteId: number | null): number | null {
+  const delTurno = dato<number>(db, sql`SELECT mascota_id FROM turnos WHERE id = ${turnoId}`);
+  const id = delTurno ?? idOpcional(entrada.mascotaId);
   if (id === null || clienteId === null) return null;
   const suya = sql`SELECT id FROM mascotas WHERE id = ${id} AND cliente_id = ${clienteId} AND activo = 1`;
   return dato<number>(db, suya) ?? null;

@@ -31,7 +31,7 @@ const suCliente = ({ numero, clienteId }: NonNullable<EnLaVenta['pedido']>): Laz
   sin: ({ renglones }) => ({ renglones: renglones.filter((r) => !esDelPedido(r)) }),
 });
 
-const esDelPedido = ({ origen }: Borrador['renglones'][number]) => origen?.tipo === 'pedido';
+export const esDelPedido = ({ origen }: Borrador['renglones'][number]) => origen?.tipo === 'pedido';
 
 /** An order counts as delivered only while something of it is in the sale. */
 export const pedidoDe = (b: Borrador) => (b.renglones.some(esDelPedido) ? b.pedido : undefined);

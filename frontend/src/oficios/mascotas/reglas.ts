@@ -1,3 +1,4 @@
+import { turnoDe } from '@/oficios/turnos/reglas.ts';
 import type { ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
 
 export interface MascotaElegida {
@@ -19,5 +20,8 @@ export interface EnElComprador {
 
 export const VENTA: ReglaDeVenta = {
   entrada: ({ mascota }) => (mascota ? { mascotaId: mascota.id } : {}),
-  conCliente: (_antes, cliente) => ({ mascota: cliente?.suMascota ?? null }),
+  // An appointment says itself whom it was for.
+  conCliente: (antes, cliente) => ({
+    mascota: (turnoDe(antes) === undefined && cliente?.suMascota) || null,
+  }),
 };

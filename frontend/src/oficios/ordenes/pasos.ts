@@ -1,6 +1,5 @@
 import type { OrdenEnCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
 import { CLIENTE_DE_PASO } from '#shared/lavadero.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { agregar, type Borrador } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
@@ -15,15 +14,7 @@ export const ordenes: Pasos<'orden'> = {
     texto: 'Cobrar una orden de trabajo',
     enLaVenta: (venta) => [ordenDe(venta)],
     leer: traerOrden,
-  },
-
-  /** Each save of an order gives its lines new ids. */
-  async ponerAlDia(venta) {
-    const id = ordenDe(venta);
-    const orden = id !== undefined && (await leerOrden(id).catch(siYaNoSeCobra));
-    const enLaVenta = venta.renglones.filter(esDeLaOrden).map((r) => r.origen?.itemId);
-    if (orden && `${enLaVenta}` !== `${orden.items.map((i) => i.ordenItemId)}`)
-      cambiar((b) => conOrden(b, orden));
+    alDia: releerOrden,
   },
 };
 
@@ -35,6 +26,7 @@ export const lavados: Pasos<'lavado'> = {
     texto: 'Cobrar un lavado',
     enLaVenta: (venta) => [ordenDe(venta)],
     leer: traerOrden,
+    alDia: releerOrden,
   },
 };
 
@@ -52,6 +44,13 @@ async function traerOrden(id: number, venta: Borrador): Promise<Traido> {
   };
 }
 
+/** Each save of an order gives its lines new ids. */
+async function releerOrden(id: number, venta: Borrador): Promise<void> {
+  const orden = await leerOrden(id);
+  const enLaVenta = venta.renglones.filter(esDeLaOrden).map((r) => r.origen?.itemId);
+  if (`${enLaVenta}` !== `${orden.items.map((i) => i.ordenItemId)}`) cambiar((b) => conOrden(b, orden));
+}
+
 function conOrden(b: Borrador, orden: OrdenEnCaja): Borrador {
   return deOrden(orden).reduce(agregar, {
     ...b,
@@ -59,9 +58,4 @@ function conOrden(b: Borrador, orden: OrdenEnCaja): Borrador {
     renglones: b.renglones.filter((r) => !esDeLaOrden(r)),
     anticipos: [...deLaAseguradora(orden), ...b.anticipos.filter((a) => a.medio !== 'cuenta')],
   });
-}
-
-/** The charge itself will say why. */
-function siYaNoSeCobra(error: unknown): undefined {
-  if (!(error instanceof ErrorApi && [400, 404].includes(error.estado))) throw error;
 }

@@ -1,7 +1,7 @@
 import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { anticiposDe, conAnticipo, conPapel } from '@/ventas/vender/cuentas/borrador.ts';
-import { leer, siNoEsta } from '@/ventas/vender/mostrador/cola.ts';
+import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import { guardarComo, sePuedeGuardar } from '@/ventas/vender/mostrador/guardarComo.tsx';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
@@ -16,14 +16,17 @@ export const apartados: Pasos<'sena'> = {
     texto: 'Entregar una reserva',
     enLaVenta: (venta) => anticiposDe(venta, 'sena'),
     async leer(id, venta) {
-      const sena = await leer<Sena>(`/senas/${id}`);
-      if (sena.estado !== 'apartada') throw new ErrorApi(`La reserva de ${sena.cliente} ya está cerrada.`);
+      const sena = await leerSena(id);
       return {
         que: `la reserva de ${sena.cliente}`,
         lugar: anticiposDe(venta, 'sena').includes(id) ? 'sumar' : undefined,
         de: sena,
         poner: (b) => conPapel(b, deSena(sena)),
       };
+    },
+    async alDia(id) {
+      const sena = await leerSena(id);
+      cambiar((b) => conAnticipo(b, anticipoDeSena(sena)));
     },
   },
 
@@ -34,11 +37,10 @@ export const apartados: Pasos<'sena'> = {
       texto: 'Reservar con una seña',
       hacer: () => guardarComo('apartados', NuevoApartado),
     },
-
-  async ponerAlDia({ anticipos }) {
-    for (const { medio, refId } of anticipos) {
-      const sena = medio === 'sena' && (await leer<Sena>(`/senas/${refId}`).catch(siNoEsta));
-      if (sena) cambiar((b) => conAnticipo(b, anticipoDeSena(sena)));
-    }
-  },
 };
+
+async function leerSena(id: number): Promise<Sena> {
+  const sena = await leer<Sena>(`/senas/${id}`);
+  if (sena.estado !== 'apartada') throw new ErrorApi(`La reserva de ${sena.cliente} ya está cerrada.`);
+  return sena;
+}

@@ -3,6 +3,7 @@ import { leerNumero } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
+import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 import { anticipoDeEncargo } from './reglas.ts';
 
@@ -14,9 +15,8 @@ export const encargos: Pasos<'encargo'> = {
     texto: 'Entregar un encargo',
     enLaVenta: (venta) => anticiposDe(venta, 'sena_encargo'),
     async leer(refId, venta) {
-      const encargo = await leer<Encargo>(`/encargos/${refId}`);
+      const encargo = await leerEncargo(refId);
       const { cliente, productoId } = encargo;
-      if (encargo.estado === 'entregado') throw new ErrorApi('Ese encargo ya se entregó.');
       if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
       // Its quantity is free text: "2 cajas".
       const cantidad = leerNumero(encargo.cantidad?.split(' ')[0]) || 1;
@@ -27,5 +27,15 @@ export const encargos: Pasos<'encargo'> = {
         articulo: productoId ? { productoId, cantidad } : undefined,
       };
     },
+    async alDia(refId) {
+      const encargo = await leerEncargo(refId);
+      cambiar((b) => conAnticipo(b, anticipoDeEncargo(encargo)));
+    },
   },
 };
+
+async function leerEncargo(id: number): Promise<Encargo> {
+  const encargo = await leer<Encargo>(`/encargos/${id}`);
+  if (encargo.estado === 'entregado') throw new ErrorApi('Ese encargo ya se entregó.');
+  return encargo;
+}

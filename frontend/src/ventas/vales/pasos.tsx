@@ -4,6 +4,7 @@ import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { CON_VALES } from '#shared/funciones.ts';
 import { valesConSaldo } from '@/caja/venta/cuentas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer, siNoEsta } from '@/ventas/vender/mostrador/cola.ts';
@@ -16,6 +17,17 @@ export const vales: Pasos = {
     const vale = await leer<Vale>(`/vales/consultar/${codigo.replace("'", '')}`).catch(siNoEsta);
     if (vale) usarVale(vale, cambiar);
     return vale !== undefined;
+  },
+  async ponerAlDia({ anticipos }) {
+    for (const usado of anticipos.filter(({ medio }) => medio === 'vale')) {
+      const vale = await leer<Vale>(`/vales/consultar/${usado.codigo}`).catch(siNoEsta);
+      try {
+        if (vale) usarVale(vale, cambiar);
+      } catch (error) {
+        cambiar((b) => ({ ...b, anticipos: b.anticipos.filter(({ codigo }) => codigo !== usado.codigo) }));
+        avisarFalla(error);
+      }
+    }
   },
   partes: { bajoLoCobrado: SusVales },
 };

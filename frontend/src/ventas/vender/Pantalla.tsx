@@ -16,13 +16,14 @@ import { sumasDe } from './cuentas/sumas.ts';
 import { Foto } from './Foto.tsx';
 import { traer } from './mostrador/acciones.tsx';
 import { useAdelantadas } from './mostrador/adelantadas.ts';
-import { ponerAlDia } from './mostrador/alDia.ts';
+import { sigueEnPie } from './mostrador/alDia.ts';
 import { cobrar, registro, retomarCobro } from './mostrador/cobro.tsx';
 import { enOrden, hayTarea, pregunta, tareas } from './mostrador/cola.ts';
 import { cerrar, dialogo } from './mostrador/dialogo.ts';
 import { entrar, retomarEntradas } from './mostrador/entradas.tsx';
 import { borrador, cobrada, guardarCobrada } from './mostrador/estado.ts';
 import { ORIGENES } from './mostrador/papeles.tsx';
+import { seguirElDia } from './mostrador/tarifas.ts';
 import { useMostrarAlCliente } from './mostrador/visor.ts';
 import { partesEn } from './pasos.ts';
 import { Renglones, TECLAS_DEL_RENGLON } from './Renglones.tsx';
@@ -38,8 +39,10 @@ export default function Vender() {
   useLector((codigo) => entrar({ codigo }));
   useLoQueTraen();
   useEffect(() => {
-    enOrden(ponerAlDia);
+    enOrden(sigueEnPie);
+    const dejarDeSeguir = seguirElDia();
     return () => {
+      dejarDeSeguir();
       cerrar();
       guardarCobrada();
     };

@@ -64,7 +64,7 @@ export interface Pasos<Origen extends string = never> {
   opcion?(venta: Borrador, sesion: Sesion): Opcion | false;
   /** A code that is no article's. true: it was one of its own. */
   tomarCodigo?(codigo: string): Promise<boolean>;
-  /** Reads again what it copied into a sale that has waited. */
+  /** Reads again what it copied into the sale, other than its papers. */
   ponerAlDia?(venta: Borrador): Promise<void>;
   /** The sale leaves this till, on hold. */
   alDejarEnEspera?(venta: Borrador): void;
@@ -91,6 +91,8 @@ interface Papel<Origen> extends Omit<Opcion, 'hacer'> {
   enLaVenta?(venta: Borrador): readonly (number | undefined)[];
   /** Refuses one that can't be sold; undefined, without a question, when the sale has all of it already. */
   leer(id: number, venta: Borrador): Promise<Traido | undefined>;
+  /** Brings one that the sale has up to date, where it may change in the meantime. It refuses as `leer` does. */
+  alDia?(id: number, venta: Borrador, ponerClienteDe: (papel: Traido['de']) => Promise<void>): Promise<void>;
 }
 
 export interface Traido {

@@ -39,6 +39,7 @@ export function entradaDe(b: Borrador, tarifas: Tarifas, { pago, reintegro }: Ci
     .map(({ anticipo, importeCentavos }) => ({
       medio: anticipo.medio,
       importeCentavos,
+      saldoMostradoCentavos: anticipo.saldoCentavos,
       refId: anticipo.refId,
       codigo: anticipo.codigo,
       ...reglaDelAnticipo(anticipo).campos,

@@ -63,6 +63,7 @@ export type CamposDeLaVenta =
   & pedidos.EnLaVenta
   & obras.EnLaVenta
   & ordenes.EnLaVenta
+  & turnos.EnLaVenta
   & mascotas.EnLaVenta
   & bicis.EnLaVenta
   & facturas.EnLaVenta

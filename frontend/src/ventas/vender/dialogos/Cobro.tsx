@@ -153,8 +153,8 @@ function SenaQueSobra({ centavos }: { centavos: number }) {
   if (centavos === 0) return null;
   return (
     <Text size="sm" c="orange" fw={600} role="alert">
-      Sobran {formatearDinero(centavos)} de la seña, que no quedan a favor del cliente. Si se los devolvés,
-      anotá el retiro en Caja.
+      Sobran {formatearDinero(centavos)} de la seña. Son del cliente: se los devolvés desde su reserva o su
+      encargo.
     </Text>
   );
 }

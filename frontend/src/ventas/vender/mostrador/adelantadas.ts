@@ -45,6 +45,11 @@ function olvidar(): void {
   retenidas = [];
 }
 
+/** What the next dialog asks isn't what anybody had in mind. */
+export function descartarAdelantadas(): void {
+  retenidas = [];
+}
+
 const esDeMemoria = () => esperadaDesde !== undefined && performance.now() - esperadaDesde <= DE_MEMORIA_MS;
 
 /** Printing the ticket, or sending it: its buttons come with the registered sale. */
@@ -66,7 +71,7 @@ function retener(evento: KeyboardEvent): void {
 function alPreguntar(): void {
   if (!pregunta.leer().dialogo) return;
   // A scan's own question came first, and nobody had that answer in mind.
-  if (esperadaDesde !== undefined && tareas.leer()[0]?.tipo === 'entrada') retenidas = [];
+  if (esperadaDesde !== undefined && tareas.leer()[0]?.tipo === 'entrada') descartarAdelantadas();
   soltar();
 }
 

@@ -1,18 +1,31 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { CON_CLIENTES } from '#shared/funciones.ts';
+import { comoRechazo, type ErrorApi, sinConexion } from '@/nucleo/api/cliente.ts';
 import type { ConfigVentas } from '@/nucleo/comercio.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
-import { type Comprador, cambiarRenglon, conCliente, conPrecios } from '../cuentas/borrador.ts';
-import { PASOS } from '../pasos.ts';
+import {
+  type Borrador,
+  type Comprador,
+  cambiarRenglon,
+  conCliente,
+  conPrecios,
+} from '../cuentas/borrador.ts';
+import { PASOS, type Traido } from '../pasos.ts';
 import { leer } from './cola.ts';
 import { borrador, cambiar, paraEstaVenta } from './estado.ts';
 import { leerPrecios, leerSinTicket } from './tarifas.ts';
 
-/** What the sale copied from the service may have changed while it waited. All of this runs in its turn. */
+/** What a sale names may have changed at another till since it was read. All of this runs in its turn. */
 
 export const hayClientes = () => tiene(...CON_CLIENTES);
 
-export async function ponerAlDia(): Promise<void> {
+/** Of any other sale there are only prices, which the service checks by itself. */
+export const nombraAlgo = ({ cliente, anticipos, renglones }: Borrador) =>
+  cliente !== undefined || anticipos.length > 0 || renglones.some((r) => r.origen);
+
+/** Reads anew all that the sale names. Gives the reason, if it can't be charged any more. */
+export async function ponerAlDia(): Promise<ErrorApi | undefined> {
   const { cliente, renglones } = borrador.leer();
   const deHoy = cliente && (await buscarCliente(cliente.id));
   await (deHoy ? ponerCliente(deHoy) : ponerPrecios());
@@ -21,12 +34,46 @@ export async function ponerAlDia(): Promise<void> {
     cambiar((b) => ({ ...cambiarRenglon(b, clave, deHoy), actual: b.actual }));
   }
   for (const pasos of PASOS) await pasos.ponerAlDia?.(borrador.leer());
+  return ponerPapelesAlDia();
+}
+
+async function ponerPapelesAlDia(): Promise<ErrorApi | undefined> {
+  // A register's copy knows less of them than the sale.
+  if (sinConexion.leer()) return undefined;
+  for (const { papel } of PASOS) {
+    for (const id of papel?.enLaVenta?.(borrador.leer()) ?? []) {
+      try {
+        if (id !== undefined) await (papel?.alDia ?? papel?.leer)?.(id, borrador.leer(), ponerClienteDe);
+      } catch (error) {
+        const rechazo = comoRechazo(error);
+        // Whoever may not see the papers charges them all the same.
+        if (rechazo.estado !== 403 && rechazo.estado < 500) return rechazo;
+      }
+    }
+  }
+  return undefined;
+}
+
+/** The same, for whoever goes on with the sale: better said now than to the customer who pays. */
+export async function sigueEnPie(): Promise<boolean> {
+  const rechazo = await ponerAlDia();
+  if (!rechazo) return true;
+  const detalle = 'Esta venta ya no se puede cobrar así: F10 la cancela.';
+  avisar(rechazo.message, { detalle, falla: true });
+  return false;
 }
 
 /** Among the customers: whoever sells may choose one, but not always open them. */
 export async function buscarCliente(id: number): Promise<Cliente | undefined> {
   const [cliente] = hayClientes() ? await leer<Cliente[]>('/clientes', { id }) : [];
   return cliente;
+}
+
+/** By name alone, if they aren't among the customers. */
+export async function ponerClienteDe({ clienteId, cliente, telefono }: Traido['de']): Promise<void> {
+  const registrado = clienteId ? await buscarCliente(clienteId) : undefined;
+  await ponerCliente(registrado);
+  if (!registrado) cambiar((b) => ({ ...b, nombre: cliente ?? undefined, telefono: telefono ?? undefined }));
 }
 
 /** With their price list, and what each area keeps of them. */
@@ -43,8 +90,10 @@ async function compradorDe(cliente: Cliente): Promise<Comprador> {
   const listas = cliente.listaId === null ? [] : (await leer<ConfigVentas>('/ventas/config')).listas;
   const listaId = listas.find((lista) => lista.id === cliente.listaId)?.id ?? null;
   const comprador = { id, nombre, telefono, saldoCentavos, topeCentavos, talle, notas, listaId };
-  for (const pasos of PASOS) Object.assign(comprador, await pasos.leerComprador?.(cliente));
-  return comprador;
+  return Object.assign(
+    comprador,
+    ...(await Promise.all(PASOS.map((pasos) => pasos.leerComprador?.(cliente)))),
+  );
 }
 
 export async function ponerPrecios(): Promise<void> {

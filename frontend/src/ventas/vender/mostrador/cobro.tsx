@@ -15,15 +15,16 @@ import { ticketDe } from '@/ventas/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
 import { type Cierre, entradaDe, esLaEnviada, type PagoEnCamino, paraAutorizar } from '../cuentas/entrada.ts';
 import { sumasDe } from '../cuentas/sumas.ts';
+import { importeDe } from '../cuentas/textos.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
-import { preguntarEnOrden } from './adelantadas.ts';
-import { ponerAlDia, ponerCliente } from './alDia.ts';
+import { descartarAdelantadas, preguntarEnOrden } from './adelantadas.ts';
+import { nombraAlgo, ponerAlDia, ponerCliente } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar, tareas } from './cola.ts';
 import { borrador, cambiar, cobrada, multiplo } from './estado.ts';
 import { dejarSinConfirmar } from './sinConfirmar.ts';
-import { leerConfig } from './tarifas.ts';
+import { configALaVista, leerConfig } from './tarifas.ts';
 
 /** From "Cobrar" to the registered sale. It holds the queue, so whatever is scanned meanwhile is the next sale's. */
 
@@ -61,15 +62,16 @@ async function yaSeRegistro(): Promise<boolean> {
 async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
   const retoma = pagoEnCamino() !== undefined;
+  const cambio = retoma ? undefined : await queCambio();
+  let rechazado: PropsCobro['rechazado'] = cambio && { cierre: {}, rechazo: cambio };
   for (const { antesDeCobrar } of retoma ? [] : PASOS) {
     if (antesDeCobrar && !(await antesDeCobrar(borrador.leer(), ponerCliente))) return;
   }
   let config = await leerConfig();
   const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);
   // A sale that is entered again was paid in its own way.
-  const enEfectivo = justo && !retoma && !borrador.leer().deNuevo && importeCentavos > 0;
+  const enEfectivo = justo && !retoma && !rechazado && !borrador.leer().deNuevo && importeCentavos > 0;
   let cierre: Cierre | undefined = enEfectivo ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
-  let rechazado: PropsCobro['rechazado'];
 
   for (;;) {
     cierre ??= await preguntarCierre(config, rechazado);
@@ -112,6 +114,29 @@ async function preguntarCierre(
     esperar = respuesta;
   }
 }
+
+/** The customer was told what is on show, which another till may have changed since. Gives what to say of that. */
+async function queCambio(): Promise<ErrorApi | undefined> {
+  const antes = importeALaVista();
+  const noSeCobra = nombraAlgo(borrador.leer()) ? await ponerAlDia() : undefined;
+  await leerConfig();
+  const cambio =
+    noSeCobra ?? (antes === undefined || importeALaVista() === antes ? undefined : cambioElImporte(antes));
+  if (cambio) descartarAdelantadas();
+  return cambio;
+}
+
+/** Before the settings are read there is none. */
+function importeALaVista(): number | undefined {
+  const config = configALaVista();
+  return config && importeDe(sumasDe(borrador.leer(), config)).centavos;
+}
+
+const cambioElImporte = (antes: number) =>
+  new ErrorApi(
+    'Cambió lo que hay que cobrar.',
+    `Ya no son ${formatearDinero(antes)}: fijate el importe antes de seguir.`,
+  );
 
 const cambioElTotal = (antes: number) =>
   new ErrorApi(

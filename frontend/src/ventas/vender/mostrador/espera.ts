@@ -4,7 +4,7 @@ import { refrescar } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { type Borrador, borradorNuevo, esBorrador, estaEmpezada } from '../cuentas/borrador.ts';
 import { PASOS } from '../pasos.ts';
-import { ponerAlDia } from './alDia.ts';
+import { sigueEnPie } from './alDia.ts';
 import { borrador, cambiar, multiplo } from './estado.ts';
 
 /** Sales on hold. A sale leaves the counter only once the service has it. Both run in their turn. */
@@ -40,24 +40,5 @@ export async function retomar(enEspera: VentaEnEspera): Promise<void> {
     .finally(refrescar);
   if (!esBorrador(datos)) return avisar('Esa venta es de otra versión y no se pudo abrir.', { falla: true });
   cambiar(() => datos);
-  await ponerAlDia();
-  await verSiSeCobra();
-}
-
-/** Its order may have been charged meanwhile, or its quote rejected: better said now than to the customer who pays. */
-async function verSiSeCobra(): Promise<void> {
-  const venta = borrador.leer();
-  for (const { papel } of PASOS) {
-    for (const id of papel?.enLaVenta?.(venta) ?? []) {
-      try {
-        if (id !== undefined) await papel?.leer(id, venta);
-      } catch (error) {
-        const { message, estado } = comoRechazo(error);
-        // Whoever may not see the papers charges them all the same.
-        if (estado === 403 || estado >= 500) continue;
-        const detalle = 'Esta venta ya no se puede cobrar así: F10 la cancela.';
-        return avisar(message, { detalle, falla: true });
-      }
-    }
-  }
+  await sigueEnPie();
 }

@@ -7,7 +7,7 @@ import { agregar, borradorNuevo, esBorrador, estaEmpezada, type RenglonNuevo } f
 import { Devolver } from '../dialogos/Devolver.tsx';
 import { VentaEmpezada } from '../dialogos/VentaEmpezada.tsx';
 import { PASOS, type Traido } from '../pasos.ts';
-import { buscarCliente, ponerCliente, ponerPrecios } from './alDia.ts';
+import { ponerCliente, ponerClienteDe, ponerPrecios } from './alDia.ts';
 import { leer, preguntar } from './cola.ts';
 import { dejarEnEspera, retomar } from './espera.ts';
 import { borrador, cambiar } from './estado.ts';
@@ -96,8 +96,5 @@ async function hacerLugar(que: string, { cliente }: Traido['de'], lugar?: Traido
 /** The paper's customer becomes the sale's, unless it has one. */
 async function ponerA(papel: Traido['de']) {
   const { cliente, nombre } = borrador.leer();
-  if (cliente || nombre) return;
-  const registrado = papel.clienteId ? await buscarCliente(papel.clienteId) : undefined;
-  if (registrado) await ponerCliente(registrado);
-  else cambiar((b) => ({ ...b, nombre: papel.cliente ?? undefined, telefono: papel.telefono ?? undefined }));
+  if (!cliente && !nombre) await ponerClienteDe(papel);
 }

@@ -1,6 +1,7 @@
 import type { PrecioSinTicket } from '#servidor/lib/ventas/renglones.ts';
+import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
 import { api } from '@/nucleo/api/cliente.ts';
-import { consultas } from '@/nucleo/api/consultas.ts';
+import { consultas, refrescar } from '@/nucleo/api/consultas.ts';
 import { insistir } from '@/nucleo/api/insistir.ts';
 import type { ConfigVentas } from '@/nucleo/comercio.ts';
 import type { Renglon } from '../cuentas/borrador.ts';
@@ -28,8 +29,30 @@ export async function leerPrecios(renglones: readonly Renglon[], listaId: number
   return precios;
 }
 
-/** The same answer that the screen shows its total from. */
+const CONFIG = ['/ventas/config'];
+
+/** What the screen shows its total from. */
+export const configALaVista = () => consultas.getQueryData<ConfigVentas>(CONFIG);
+
+/** The same, unless it is from another day: promotions begin and end with it. */
 export function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
-  const consulta = { queryKey: ['/ventas/config'], queryFn: () => leer<ConfigVentas>('/ventas/config') };
-  return deNuevo ? consultas.fetchQuery({ ...consulta, staleTime: 0 }) : consultas.ensureQueryData(consulta);
+  const consulta = { queryKey: CONFIG, queryFn: () => leer<ConfigVentas>('/ventas/config') };
+  const leida = consultas.getQueryState(CONFIG)?.dataUpdatedAt ?? 0;
+  const vieja = fechaLocalISO(new Date(leida)) !== dentroDe(0);
+  return deNuevo || vieja
+    ? consultas.fetchQuery({ ...consulta, staleTime: 0 })
+    : consultas.ensureQueryData(consulta);
+}
+
+const CADA_MS = 30_000;
+
+/** Reads everything again once it is another day, until what it gives is called. */
+export function seguirElDia(): () => void {
+  let hoy = dentroDe(0);
+  const reloj = setInterval(() => {
+    if (hoy === dentroDe(0)) return;
+    hoy = dentroDe(0);
+    refrescar();
+  }, CADA_MS);
+  return () => clearInterval(reloj);
 }
