@@ -24,7 +24,9 @@ export const SINONIMOS: Sinonimos<CampoCompraImportada> = [
   ['costo', ['precio unitario', 'precio', 'p unitario', 'unitario', 'precio unit', 'costo', 'precio neto',
     'neto unitario', 'p unit', 'importe unitario', 'precio lista', 'lista']],
   ['subtotal', ['importe', 'subtotal', 'total', 'total renglon', 'importe total', 'neto', 'total neto']],
-  ['descuento', ['descuento', 'desc %', 'bonificacion', 'bonif', 'dto', 'dto %', 'bonif %', 'descuento %']],
+  // "Desc." is a discount beside a description.
+  ['descuento', ['descuento', 'desc %', 'bonificacion', 'bonif', 'dto', 'dto %', 'bonif %', 'descuento %', 'desc',
+    '% desc', '% descuento', '% bonif', '% bonificacion', '% dto', 'dto 1', 'dto1', 'dto 2', 'dto2']],
   ['sugerido', ['precio sugerido', 'sugerido', 'pvp', 'p v p', 'psvp', 'precio publico', 'precio al publico',
     'precio venta publico', 'precio de venta al publico', 'precio venta al publico', 'venta al publico', 'publico',
     'precio sugerido de venta', 'precio de venta sugerido', 'p sugerido']],

@@ -356,7 +356,7 @@ test.each<[string, Fila[], string[]]>([
   [
     'off a list price, one after the other',
     [
-      ['Detalle', 'Cant', 'Precio', 'Bonif.', 'Importe'],
+      ['Descripción', 'Cant', 'Precio', 'Desc.', 'Importe'],
       ['Alfajor', 10, 10_000, '10+5', 85_500],
       ['Turrón', 2, 100, '10 %', 180],
       ['Chicle', 3, 100, '2x1', 300],
@@ -376,7 +376,7 @@ test.each<[string, Fila[], string[]]>([
   [
     'that the price has already, as its title says',
     [
-      ['Detalle', 'Cant', 'Dto', 'Precio neto'],
+      ['Detalle', 'Cant', '% Bonif.', 'Precio neto'],
       ['Alfajor', 10, 10, 9000],
     ],
     ['9000'],
