@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { dentroDe } from '#shared/formato.ts';
@@ -19,7 +19,7 @@ import { registrarPagoOperacion } from '../rodados/operaciones/pagos.ts';
 import { crearOperacion } from '../rodados/operaciones/reservar.ts';
 import { guardarUnidad } from '../rodados/unidades/guardar.ts';
 import { guardarEncargo, senaDelEncargo } from '../ventas/encargos.ts';
-import { crearSena, pagarSena, senaDisponible } from '../ventas/senas.ts';
+import { crearSena, obtenerSena, pagarSena, senaDisponible } from '../ventas/senas.ts';
 import { emitirVale, listarVales, obtenerVale, usarVale } from '../ventas/vales.ts';
 import { cerrarCaja } from './caja.ts';
 import { cobrarRecarga } from './cobros.ts';
@@ -34,7 +34,7 @@ interface Caso {
   leer(db: Base): unknown;
 }
 
-const operacion = (db: Base) => {
+const operacion = (db: Base, sena?: object) => {
   const unidadId = guardarUnidad(
     db,
     null,
@@ -42,7 +42,7 @@ const operacion = (db: Base) => {
     AUTOR,
     true,
   ).id;
-  return crearOperacion(db, { unidadId, clienteId: cliente(db, 'MARTA RÍOS') }, AUTOR, TODAS, true);
+  return crearOperacion(db, { unidadId, clienteId: cliente(db, 'MARTA RÍOS'), sena }, AUTOR, TODAS, true);
 };
 const financiada = (db: Base) =>
   crearPlan(
@@ -104,7 +104,7 @@ test.each<[string, Caso]>([
   [
     "a dealership's sale",
     {
-      preparar: operacion,
+      preparar: (db) => operacion(db),
       cobrar: (db) => registrarPagoOperacion(db, 1, EN_MANO, AUTOR, TODAS, true),
       leer: (db) => obtenerOperacion(db, 1).faltaCentavos,
     },
@@ -152,6 +152,33 @@ test.each<[string, Caso]>([
   expect([caso.leer(db), enCaja()]).toEqual([antes, -importe]);
   deshacer(db, devuelto, AUTOR);
   expect([caso.leer(db), enCaja()]).toEqual([pagado, 0]);
+});
+
+test.each([
+  [
+    'a layaway',
+    (db: Base) => {
+      const items = [{ varianteId: unica(producto(db, 'Remera', { precioCentavos: 9000 })) }];
+      crearSena(db, TODAS, { cliente: 'Ana Paz', items, medio: 'qr', senaCentavos: 1000 }, AUTOR);
+      return () => obtenerSena(db, 1).estado === 'cancelada';
+    },
+  ],
+  [
+    'a reservation of a unit',
+    (db: Base) => {
+      operacion(db, { importeCentavos: 1000 });
+      return () => obtenerOperacion(db, 1).estado === 'anulada';
+    },
+  ],
+])('once its deposit went back, %s is undone as if it had left none', (_, crear) => {
+  const db = baseConDueno();
+  const yaNoEsta = crear(db);
+  const creacion = ultimoCambio(db);
+  cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
+  expect(rechazo(() => deshacer(db, creacion, AUTOR))).toMatchObject({ cobroId: 1 });
+  devolverCobro(db, TODAS, 1, { medio: 'efectivo' }, AUTOR);
+  deshacer(db, creacion, AUTOR);
+  expect(yaNoEsta()).toBe(true);
 });
 
 test('a gift card goes back once, by whoever may, and not after it was used', () => {
