@@ -106,23 +106,32 @@ export function importesQueQuedan(db: Base, factura: FilaComprobante): Importes 
 }
 
 /** Of an invoice that took a partial note back: the one that the note was for. */
-function originalDe(db: Base, factura: FilaComprobante): FilaComprobante | undefined {
+export function originalDe(db: Base, factura: FilaComprobante): FilaComprobante | undefined {
   if (factura.clase !== 'factura') return undefined;
   return buscarFila(db, buscarFila(db, factura.asociado_id)?.asociado_id ?? null);
 }
 
 /** With what was invoiced again of each since, which takes off, and what was credited of that in turn. */
 function notasDeCambio(db: Base, facturaId: number) {
-  return filas<{ signo: 1 | -1; total: number; detalle: string }>(
+  return filas<{ signo: 1 | -1; total: number; detalle: string; items: string }>(
     db,
-    sql`WITH RECURSIVE cadena (id, signo, total, detalle) AS (
-          SELECT n.id, 1, n.total_centavos, n.iva_detalle FROM comprobantes n
+    sql`WITH RECURSIVE cadena (id, signo, total, detalle, items) AS (
+          SELECT n.id, 1, n.total_centavos, n.iva_detalle, n.detalle FROM comprobantes n
           WHERE n.asociado_id = ${facturaId} AND ${NOTA_DE_CAMBIO}
           UNION ALL
-          SELECT c.id, -signo, c.total_centavos, c.iva_detalle FROM cadena JOIN comprobantes c ON c.asociado_id = cadena.id
-          WHERE c.estado <> 'descartado')
-        SELECT signo, total, detalle FROM cadena`,
+          SELECT c.id, -signo, c.total_centavos, c.iva_detalle, items
+          FROM cadena JOIN comprobantes c ON c.asociado_id = cadena.id WHERE c.estado <> 'descartado')
+        SELECT signo, total, detalle, items FROM cadena`,
   );
+}
+
+/** The lines that came back and that the invoice's notes have credited. */
+export function itemsAcreditados(db: Base, facturaId: number): Set<number> {
+  const renglones = notasDeCambio(db, facturaId).flatMap(({ signo, items }) =>
+    JSON.parse(items).map(({ itemId }: { itemId: number }) => ({ itemId, signo })),
+  );
+  const porItem = agruparPor<{ itemId: number; signo: number }, number>(renglones, (r) => r.itemId);
+  return new Set([...porItem].flatMap(([id, suyas]) => (sumarPor(suyas, (r) => r.signo) > 0 ? [id] : [])));
 }
 
 /** The lines of an exchange that one of its partial credit notes covers. */

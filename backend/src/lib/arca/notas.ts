@@ -1,12 +1,20 @@
 import { type Clase, letraDeTipo, numeroComprobante } from '#shared/arca.ts';
 import { LOCALE } from '#shared/formato.ts';
+import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql, transaccion } from '../../db/sql.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { type Comprobante, obtenerComprobante } from './comprobantes.ts';
 import { crearFactura } from './facturas.ts';
-import { importesDevueltos, importesQueQuedan, importesVenta, totalFacturable } from './importes.ts';
+import {
+  importesDevueltos,
+  importesQueQuedan,
+  importesVenta,
+  itemsAcreditados,
+  originalDe,
+  totalFacturable,
+} from './importes.ts';
 import {
   buscarFila,
   estaRetenido,
@@ -50,7 +58,9 @@ export function pedirNotaCredito(db: Base, facturaId: number, usuarioId: number)
       );
     }
     const factura = buscarFila(db, facturaId);
-    if (factura && !notaQueLaAnula(db, factura) && importesQueQuedan(db, factura).total === 0) {
+    const seAnuloConElla = factura && estaAnulada(db, originalDe(db, factura)?.id ?? null);
+    const queda = factura && !seAnuloConElla ? importesQueQuedan(db, factura).total : 0;
+    if (factura && !notaQueLaAnula(db, factura) && queda === 0) {
       throw new ErrorUsuario('De esa factura ya se acreditó todo, con lo que volvió.');
     }
     const nota = crearNotaCredito(db, facturaId, usuarioId);
@@ -85,7 +95,7 @@ export function crearNotaCredito(db: Base, facturaId: number, usuarioId: number)
  */
 export function notasPorCambio(db: Base, ventaId: number, usuarioId: number): number {
   let hechas = 0;
-  for (const { origen, items, detalle } of vueltasDe(db, ventaId)) {
+  for (const { origen, renglones } of vueltasDe(db, ventaId)) {
     const factura = facturaVigente(db, origen);
     // The agency has nothing of a rejected one to take back: it is put right instead.
     if (!factura || (factura.estado === 'rechazado' && !estaRetenido(factura))) {
@@ -95,9 +105,12 @@ export function notasPorCambio(db: Base, ventaId: number, usuarioId: number): nu
     const sobra = importesQueQuedan(db, factura).total - Math.max(0, totalFacturable(db, origen));
     if (sobra <= 0) continue;
     const nota = igualA(factura, 'nota_credito');
-    const importes = importesDevueltos(db, JSON.parse(items), nota.letra, sobra);
+    const yaEstan = itemsAcreditados(db, factura.id);
+    const detalle = renglones.filter((r) => !yaEstan.has(r.itemId));
+    const items = detalle.map((r) => r.itemId);
+    const importes = importesDevueltos(db, items, nota.letra, sobra);
     if (importes.total <= 0) continue;
-    insertar(db, { ...nota, ventaId, importes, detalle }, usuarioId);
+    insertar(db, { ...nota, ventaId, importes, detalle: JSON.stringify(detalle) }, usuarioId);
     hechas++;
   }
   return hechas;
@@ -125,15 +138,17 @@ export function alReaplicarVenta(db: Base, ventaId: number, usuarioId: number): 
 }
 
 /** The lines that came back in the sale, by the earlier sale that they are from. */
-function vueltasDe(db: Base, ventaId: number): { origen: number; items: string; detalle: string }[] {
-  return filas(
+function vueltasDe(db: Base, ventaId: number) {
+  const vueltas = filas<{ origen: number; itemId: number; totalCentavos: number }>(
     db,
-    sql`SELECT vendido.venta_id AS origen, json_group_array(d.id) AS items,
-               json_group_array(json_object('itemId', d.id, 'totalCentavos', -d.total_centavos) ORDER BY d.id) AS detalle
+    sql`SELECT vendido.venta_id AS origen, d.id AS itemId, -d.total_centavos AS totalCentavos
         FROM venta_items d JOIN venta_items vendido ON vendido.id = d.devuelve_item_id
-        WHERE d.venta_id = ${ventaId} AND d.total_centavos < 0
-        GROUP BY origen ORDER BY MIN(d.id)`,
+        WHERE d.venta_id = ${ventaId} AND d.total_centavos < 0 ORDER BY d.id`,
   );
+  return [...agruparPor(vueltas, (v) => v.origen)].map(([origen, suyas]) => ({
+    origen,
+    renglones: suyas.map(({ itemId, totalCentavos }) => ({ itemId, totalCentavos })),
+  }));
 }
 
 /**
