@@ -98,7 +98,7 @@ test('who opens hundreds of connections cuts off their own', async () => {
       .on('error', () => {})
       .on('close', () => cortadas++),
   );
-  await expect.poll(() => cortadas).toBeGreaterThanOrEqual(100);
+  await expect.poll(() => cortadas).toBeGreaterThan(250);
   expect((await caja.pedir('GET', RUTAS.ping)).estado).toBe(200);
   for (const callada of calladas) callada.destroy();
 });

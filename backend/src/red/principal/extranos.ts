@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
-import { agruparPor } from '#shared/tablas.ts';
 
-const MAXIMO = 200;
+/** Of each PC. A register has some ten at once, each for a moment. */
+const MAXIMO = 32;
 /** As long as a register waits for its longest request. */
 const PLAZO_MS = 120_000;
 
@@ -9,26 +9,23 @@ const PLAZO_MS = 120_000;
 export class Extranos {
   readonly #plazos = new Map<Socket, NodeJS.Timeout>();
 
+  /** One too many takes the place of that PC's oldest: whoever opens thousands cuts off nobody else. */
   recibir(socket: Socket): void {
+    const { remoteAddress } = socket;
+    const suyas = [...this.#plazos.keys()].filter((otra) => otra.remoteAddress === remoteAddress);
+    for (const sobra of suyas.slice(0, 1 - MAXIMO)) {
+      this.reconocer(sobra);
+      sobra.destroy();
+    }
     this.#plazos.set(
       socket,
       setTimeout(() => socket.destroy(), PLAZO_MS),
     );
     socket.once('close', () => this.reconocer(socket));
-    if (this.#plazos.size > MAXIMO) this.#cortarUna();
   }
 
   reconocer(socket: Socket): void {
     clearTimeout(this.#plazos.get(socket));
     this.#plazos.delete(socket);
-  }
-
-  /** The oldest of the PC that has the most: whoever opens thousands cuts off nobody else. */
-  #cortarUna(): void {
-    const deCadaPc = agruparPor(this.#plazos.keys(), ({ remoteAddress }) => remoteAddress);
-    const [[primera] = []] = [...deCadaPc.values()].sort((a, b) => b.length - a.length);
-    if (!primera) return;
-    this.reconocer(primera);
-    primera.destroy();
   }
 }
