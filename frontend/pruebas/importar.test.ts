@@ -151,6 +151,8 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   await pulsar('F9');
   await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
   await pulsar('F4');
+  // The till is empty.
+  await pagina.getByLabel('Nada: queda a pagar').check();
   await boton(pagina, 'Confirmar').click();
   await boton(pagina, 'Guardar la compra').click();
   await pagina.getByText('Compra N.º 1 guardada').waitFor();
@@ -178,6 +180,7 @@ test('the photo of an invoice becomes a purchase with its voucher', async () => 
   await boton(pagina, 'Seguir igual').click();
   await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
   await pulsar('F4');
+  await pagina.getByLabel('Nada: queda a pagar').check();
   await boton(pagina, 'Confirmar').click();
   await boton(pagina, 'Guardar la compra').click();
   await pagina.getByText('Compra N.º 1 guardada').waitFor();
