@@ -224,7 +224,10 @@ test('collections go to the oldest instalments and the till, and come back newes
   expect((await volver(await empleado({ cuotas: 'ver' }))).cuerpo.error.mensaje).toBe(
     'No tenés permiso para cobrar cuotas.',
   );
-  await volver();
+  const [{ id: pagoId }] = (await leer('/cuotas/1')).pagos;
+  const sinRespuesta = () => dueno.post('/bicis/cuotas/1/deshacer', { pagoId });
+  await sinRespuesta();
+  expect((await sinRespuesta()).cuerpo.error.mensaje).toBe('Ese ya no es el último cobro del plan.');
   expect((await volver()).cuerpo).toEqual(alPrincipio);
   expect(enCaja()).toMatchObject({ importe: null });
   const anulada = await anular(venta.id);

@@ -69,6 +69,6 @@ function rutasCuotas(db: Base): Router {
   r.post('/:id/cobrar', cobrar, (p) =>
     cobrarCuotasPropias(db, id(p), datos(p), autor(p), funcionesActivas(db)),
   );
-  r.post('/:id/deshacer', cobrar, (p) => deshacerCobroCuotas(db, id(p), autor(p)));
+  r.post('/:id/deshacer', cobrar, (p) => deshacerCobroCuotas(db, id(p), autor(p), datos(p).pagoId));
   return r;
 }

@@ -190,7 +190,7 @@ function VolverElUltimo({ planId, pago }: { planId: number; pago: PagoDeCuotas }
 
 function DeshacerCobro({ planId, pago }: { planId: number; pago: PagoDeCuotas }) {
   const plata = formatearDinero(pago.importeCentavos + pago.moraCentavos);
-  const deshacer = useAccion((api) => api.post(`/bicis/cuotas/${planId}/deshacer`), {
+  const deshacer = useAccion((api) => api.post(`/bicis/cuotas/${planId}/deshacer`, { pagoId: pago.id }), {
     pregunta: {
       titulo: `¿Deshacer el cobro de ${plata}?`,
       texto: 'Sale de la caja, y el cliente vuelve a deberlo.',

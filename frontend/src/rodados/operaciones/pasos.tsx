@@ -249,7 +249,7 @@ export function EntregarUnidad({ operacion, unidad, alCerrar }: PropsPaso) {
 type Destino = 'devolver' | 'quedan' | null;
 
 export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
-  const { id, numero, moneda, enCuotasCentavos, tomas, plan } = operacion;
+  const { id, numero, moneda, pagadoCentavos, enCuotasCentavos, tomas, plan } = operacion;
   const consignada = veCostos() && unidad?.origen === 'consignacion';
   const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
   const f = useFormulario<
@@ -266,7 +266,8 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
   const activos = operacion.pagos.filter((p) => p.activo);
   const pagos = activos.filter((p) => p.tipo !== 'credito');
   const delCredito = activos.filter((p) => p.tipo === 'credito');
-  const anular = useAccion((api) => api.post(`/operaciones/${id}/anular`, f.datos), {
+  const datos = { ...f.datos, pagadoCentavos, enCuotasCentavos };
+  const anular = useAccion((api) => api.post(`/operaciones/${id}/anular`, datos), {
     aviso: `Operación N.º ${numero} anulada`,
     enFormulario: true,
     alTerminar() {

@@ -7,7 +7,7 @@ import { activarCobro, registrarCobro, validarCobro } from '../../caja/cobros.ts
 import { type CobroHecho, type Devolvible, huboOtros } from '../../caja/devueltos.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { edita } from '../../nucleo/derechos.ts';
-import { type Campos, enteroDe } from '../../nucleo/entrada.ts';
+import { type Campos, enteroDe, estaVacio, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import {
   type EstadoPlanPropio,
@@ -56,12 +56,23 @@ export function cobrarCuotasPropias(
   });
 }
 
-/** The newest one, while its shift is open. This is the only way back: the activity list doesn't offer it. */
-export function deshacerCobroCuotas(db: Base, id: number, usuarioId: number): PlanPropio {
+/**
+ * The newest one, while its shift is open. This is the only way back: the activity list doesn't offer it. `visto` is the
+ * one that the screen showed: sent twice, the request mustn't take back the one before it.
+ */
+export function deshacerCobroCuotas(
+  db: Base,
+  id: number,
+  usuarioId: number,
+  visto: unknown = undefined,
+): PlanPropio {
   return transaccion(db, () => {
     const plan = obtenerPlanPropio(db, id);
     const [pago] = plan.pagos;
     if (!pago) throw new ErrorUsuario('Ese plan no tiene cobros para deshacer.');
+    if (!estaVacio(visto) && idDe(visto) !== pago.id) {
+      throw new ErrorUsuario('Ese ya no es el último cobro del plan.', 'Fijate cuál es antes de deshacerlo.');
+    }
     controlarQueNoVolvio(db, plan, pago);
     if (pago.cobroId) activarCobro(db, pago.cobroId, false);
     activarPago(db, plan.id, pago, false);

@@ -3,7 +3,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { type Campos, textoOpcional } from '../../nucleo/entrada.ts';
+import { type Campos, controlarMostrado, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { resolverLiquidacion } from '../consignaciones.ts';
 import { ahora } from '../entrada.ts';
@@ -25,9 +25,10 @@ import { anotarPago, quitarPago } from './pagos.ts';
 import { quitarToma } from './tomas.ts';
 
 /**
- * `datos` is {motivo, pagos, credito, cuotas, tomas, liquidacion}: with "devolver", the buyer gets them back, an outside
- * lender its credit, and the dealership what it paid a consigned unit's owner. What was collected stays in the shift that collected it; what is given back
- * leaves today's. Only the owner ends a sale that was delivered or is being paid in instalments. It can't be undone.
+ * `datos` is {motivo, pagos, credito, cuotas, tomas, liquidacion}, with {pagadoCentavos, enCuotasCentavos} as the screen
+ * showed them. With "devolver", the buyer gets them back, an outside lender its credit, and the dealership what it paid
+ * a consigned unit's owner. What was collected stays in the shift that collected it; what is given back leaves today's.
+ * Only the owner ends a sale that was delivered or is being paid in instalments. It can't be undone.
  */
 export function anularOperacion(
   db: Base,
@@ -54,6 +55,15 @@ export function anularOperacion(
         'Por ejemplo: "El comprador desistió" o "No le salió el crédito".',
       );
     }
+
+    const { pagadoCentavos, enCuotasCentavos, moneda } = operacion;
+    const plata = (centavos: number) => formatearMoneda(centavos, moneda);
+    controlarMostrado(datos.pagadoCentavos, pagadoCentavos, `Ahora lleva pagados ${plata(pagadoCentavos)}.`);
+    controlarMostrado(
+      datos.enCuotasCentavos,
+      enCuotasCentavos,
+      `Ahora lleva pagados ${plata(enCuotasCentavos)} en cuotas.`,
+    );
 
     const resuelto = [
       resolverPagos(db, operacion, datos.pagos === 'devolver', autorId),

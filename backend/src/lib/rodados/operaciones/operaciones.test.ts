@@ -211,6 +211,8 @@ test('an annulment gives back each payment at its own quote, once', async () => 
   await cotizar(2000);
   const anular = (datos: object) => dueno.post('/operaciones/1/anular', datos);
   expect(rechazo(await anular({}))).toBe('400 Escribí por qué se anula.');
+  const vieja = { motivo: 'Desistió', pagos: 'devolver', tomas: 'devolver', pagadoCentavos: 1 };
+  expect(rechazo(await anular(vieja))).toMatch('400 Ahora lleva pagados ');
 
   const anulada = await anular({ motivo: 'Desistió', pagos: 'devolver', tomas: 'devolver' });
   expect(anulada.cuerpo).toMatchObject({
