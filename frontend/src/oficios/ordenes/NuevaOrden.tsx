@@ -160,6 +160,7 @@ function QueBici({ conocido, alElegir, alCerrar }: PropsBici) {
       {/* It stays when their bikes arrive: the cursor may be in it by then. */}
       <TextInput
         label={conocida === null ? 'Cómo es la bici' : 'Si es otra, cómo es'}
+        required={conocida === null}
         placeholder="Rodado 29 negra y roja"
         maxLength={80}
         value={conocida === null ? otra : ''}
