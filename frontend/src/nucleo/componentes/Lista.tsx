@@ -411,8 +411,9 @@ function cifrasCortadas<T>(
   rem: number,
 ): Anchos {
   const anchos: Record<string, number> = {};
-  for (const celda of ventana?.querySelectorAll<HTMLTableCellElement>('td[data-numero]') ?? []) {
-    const falta = Math.max(...[celda, ...celda.querySelectorAll('div, small')].map(loQueNoEntra));
+  for (const celda of ventana?.querySelectorAll<HTMLTableCellElement>('td[data-numero]:not(:has(input))') ??
+    []) {
+    const falta = Math.max(...[celda, ...celda.querySelectorAll('*')].map(loQueNoEntra));
     const columna = columnas.at(celda.cellIndex - (celda.parentElement?.childElementCount ?? 0));
     if (falta <= 0 || !columna) continue;
     const ancho = Math.min(ANCHO_CIFRA, (celda.offsetWidth + falta) / rem);
@@ -421,7 +422,8 @@ function cifrasCortadas<T>(
   return anchos;
 }
 
-const loQueNoEntra = ({ scrollWidth, clientWidth }: Element) => scrollWidth - clientWidth;
+const loQueNoEntra = ({ scrollWidth, clientWidth }: Element) =>
+  clientWidth > 0 ? scrollWidth - clientWidth : 0;
 
 const laQueNombra = <T,>(columnas: readonly Columna<T>[]) =>
   columnas.find((c) => c.nombra) ?? columnas.find((c) => !c.ancho) ?? columnas[0];
