@@ -3,6 +3,8 @@ import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/
 import type { Rubro } from '#shared/rubros.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { recorrerFormularios } from './formularios.ts';
+import { cargar } from './mostrador.ts';
+import { montosCortados, vaciosSinSalida } from './pantallas.ts';
 import { comercioConPantallas, puestoDe } from './puesto.ts';
 import { corrector, negocio } from './recorrido.ts';
 import { REGLAS } from './reglas.ts';
@@ -28,6 +30,26 @@ test('nor do those of a new PC, nor those of the way in, break them', async () =
   const configurado = await comercioConPantallas();
   for (const servidor of [nuevo, configurado])
     expect(await loQueNoCumple(servidor, servidor.nadie)).toEqual([]);
+});
+
+test.each(RUBROS)('%s: the button of an empty screen fills it', async (rubro) => {
+  const comercio = await comercioConPantallas(rubro);
+  const { dueno } = comercio;
+  await cargar(dueno, 'Martillo', 1000, '7790000000017');
+  for (const nombre of ['Mario Paz', 'Marta Ríos']) await dueno.post('/clientes', { nombre });
+  // A dealership's; the others refuse it.
+  await dueno.post('/unidades', {
+    marca: 'Mazda',
+    modelo: 'Dos',
+    dominio: 'AB123CD',
+    precioCentavos: 100_000,
+  });
+  expect(await vaciosSinSalida(comercio, dueno)).toEqual([]);
+});
+
+test.each(RUBROS)('%s: no amount of ten digits is cut on the smallest screen', async (rubro) => {
+  const { servidor, dueno } = await negocio(rubro);
+  expect(await montosCortados(servidor, dueno)).toEqual([]);
 });
 
 async function loQueNoCumple(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {

@@ -13,14 +13,18 @@ type Regla = (formulario: Formulario) => Promise<string | undefined>;
  * that one is missing, and then sends what the service takes: once, also where it is pressed twice, and nothing while
  * the button is off.
  */
-export async function enterSigueHastaMandar({
+async function enterSigueHastaMandar(formulario: Formulario): Promise<string | undefined> {
+  const { foco, primero } = await formulario.pagina.evaluate(mirarCursor);
+  if (primero !== null && foco !== primero) return `empieza en «${foco}», y no en «${primero}»`;
+  return mandarConEnter(formulario);
+}
+
+export async function mandarConEnter({
   pagina,
   quieta,
   rechazos,
   mandados,
 }: Pick<Formulario, 'pagina' | 'quieta' | 'rechazos' | 'mandados'>): Promise<string | undefined> {
-  const { foco, primero } = await pagina.evaluate(mirarCursor);
-  if (primero !== null && foco !== primero) return `empieza en «${foco}», y no en «${primero}»`;
   for (let veces = 0; veces < 40; veces += 1) {
     const antes = await pagina.evaluate(mirarCursor);
     const igual = (otro: typeof antes) => JSON.stringify(otro) === JSON.stringify(antes);

@@ -1,0 +1,95 @@
+import type { Page, Route } from 'playwright-core';
+import type { Persona, ServidorDePrueba } from '#pruebas/servidor.ts';
+import { esperarQueCalle } from './calma.ts';
+import { puestoDe } from './puesto.ts';
+import { mandarConEnter } from './reglas.ts';
+
+/** What each screen of the menu holds to, besides its forms. Both give what was wrong. */
+
+/** No amount of ten digits is cut on the smallest screen, neither in a list nor in the record that its first row opens. */
+export async function montosCortados(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {
+  const { pagina } = await puestoDe(servidor, quien, '/', { viewport: { width: 1024, height: 640 } });
+  const quieta = esperarQueCalle(pagina, []);
+  await pagina.route('**/api/**', agrandar);
+  const mal: string[] = [];
+  for (const camino of await enlacesDe(pagina)) {
+    const mirar = async () => {
+      await quieta();
+      mal.push(...(await pagina.evaluate(montosTapados)).map((monto) => `${camino}: se corta «${monto}»`));
+    };
+    await pagina.locator(`nav a[href="${camino}"]`).first().click();
+    await mirar();
+    const lista = pagina.locator('main table[data-abre]').first();
+    if ((await lista.count()) === 0) continue;
+    await lista.press('Enter');
+    await mirar();
+    await pagina.keyboard.press('Escape');
+    await quieta();
+  }
+  return mal;
+}
+
+/** Every amount that isn't nothing becomes one of ten digits. */
+async function agrandar(ruta: Route): Promise<void> {
+  if (ruta.request().method() !== 'GET') return ruta.continue();
+  const respuesta = await ruta.fetch();
+  const cuerpo = (await respuesta.text()).replace(/("\w*[Cc]entavos":-?)[1-9]\d*/g, '$19876543210');
+  await ruta.fulfill({ response: respuesta, body: cuerpo });
+}
+
+function montosTapados(): string[] {
+  const tapados = new Set<string>();
+  const textos = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const donde = document.createRange();
+  for (let nodo = textos.nextNode(); nodo; nodo = textos.nextNode()) {
+    const hallado = /\$.[\d.,]+/.exec(nodo.textContent ?? '');
+    if (!hallado) continue;
+    donde.setStart(nodo, hallado.index);
+    donde.setEnd(nodo, hallado.index + hallado[0].length);
+    const monto = donde.getBoundingClientRect();
+    for (let caja = nodo.parentElement; caja && monto.width > 0; caja = caja.parentElement) {
+      const { overflowX, display } = getComputedStyle(caja);
+      if (overflowX !== 'hidden' || display === 'inline') continue;
+      const { left, right } = caja.getBoundingClientRect();
+      if (monto.right > right + 1 || monto.left < left - 1) tapados.add(nodo.textContent ?? '');
+    }
+  }
+  return [...tapados];
+}
+
+/** The button of an empty screen leads to what fills it. */
+export async function vaciosSinSalida(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {
+  const { pagina } = await puestoDe(servidor, quien);
+  const rechazos: string[] = [];
+  const quieta = esperarQueCalle(pagina, rechazos);
+  const mal: string[] = [];
+  for (const camino of await enlacesDe(pagina)) {
+    const vacio = pagina.locator('main div:has(> .mantine-ThemeIcon-root):has(button)').first();
+    const ir = async () => {
+      await pagina.goto(new URL(camino, pagina.url()).href);
+      await quieta();
+      return (await vacio.count()) > 0 ? vacio.locator('p').first().innerText() : undefined;
+    };
+    const titulo = await ir();
+    if (!titulo) continue;
+    await vacio.getByRole('button').first().click();
+    await quieta();
+    const formulario = pagina.locator('[role=dialog] form:not(:has([type=file]))');
+    // A whole page, or a file of theirs, takes more than Enter.
+    if ((await formulario.count()) === 0) continue;
+    let que: string | undefined;
+    for (let pasos = 0; pasos < 8 && !que && (await formulario.count()) > 0; pasos += 1) {
+      rechazos.length = 0;
+      que = await mandarConEnter({ pagina, quieta, rechazos, mandados: [] });
+    }
+    if ((await ir()) === titulo) mal.push(`${camino} sigue con «${titulo}»: ${que}`);
+  }
+  return mal;
+}
+
+async function enlacesDe(pagina: Page): Promise<string[]> {
+  await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
+  return pagina
+    .locator('nav a')
+    .evaluateAll((enlaces) => enlaces.map((enlace) => enlace.getAttribute('href') ?? ''));
+}
