@@ -37,7 +37,7 @@ import {
 import { devolucionEnCamino } from './lib/enLinea/mercadoPago/devolver.ts';
 import { programarReportes } from './lib/enLinea/programar.ts';
 import { tiendasEnUso } from './lib/enLinea/tiendas/cuentas.ts';
-import { siguioSinSuVenta } from './lib/enLinea/tiendas/despachar.ts';
+import { devuelvenLasTiendas, siguioSinSuVenta } from './lib/enLinea/tiendas/despachar.ts';
 import { programarTiendas } from './lib/enLinea/tiendas/programar.ts';
 import { mostrarCuando } from './lib/nucleo/contexto.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
@@ -91,7 +91,7 @@ const VECINOS: Vecinos = {
     apartarCobroMp,
     devolucionEnCamino,
   },
-  tiendas: { siguioSinSuVenta },
+  tiendas: { siguioSinSuVenta, devuelvenLasTiendas },
   facturacion: FACTURACION,
 };
 

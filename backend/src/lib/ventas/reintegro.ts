@@ -16,10 +16,10 @@ import { vecinosDe } from './vecinos.ts';
 
 /** How the shop pays when what came back is worth more than what went out. */
 
-/** Something that the customer, or an insurer, still owes for the goods that come back. */
+/** Something that the customer, or an insurer, still owes for the goods that come back, or that an online store repays. */
 export interface Deuda {
-  medio: 'cuenta' | 'plan';
-  /** The customer whose account it is, or the plan. */
+  medio: 'cuenta' | 'plan' | 'tienda';
+  /** The customer whose account it is, the plan, or the store's order. */
   refId: number;
   nombre: string;
   importeCentavos: number;
@@ -189,7 +189,7 @@ function bajarDeuda(
   { id: ventaId, numero }: VentaAnotada,
   { medio, refId, importeCentavos, deVentaId }: Parte,
 ): void {
-  if (refId === null) return;
+  if (refId === null || medio === 'tienda') return;
   if (medio === 'plan') vecinos.planes.descontarDelPlan(db, refId, importeCentavos, ventaId, usuarioId);
   else {
     anotarMovimiento(db, {
@@ -208,10 +208,11 @@ function bajarDeuda(
 function deudasPor(db: Base, itemId: number): DeudaDeVenta[] {
   const ventas = deDondeViene(db, itemId);
   const enCuenta = deudasEnCuenta(db, ventas);
-  const planes = vecinosDe(db).planes.deudasDePlanes(db, ventas);
+  const { planes, tiendas } = vecinosDe(db);
+  const otras = [...tiendas.devuelvenLasTiendas(db, ventas), ...planes.deudasDePlanes(db, ventas)];
   return [
     ...enCuenta.filter((d) => d.aseguradora),
-    ...planes.map((plan) => ({ ...plan, saldoCentavos: plan.importeCentavos })),
+    ...otras.map((otra) => ({ ...otra, saldoCentavos: otra.importeCentavos })),
     ...enCuenta.filter((d) => !d.aseguradora),
   ];
 }

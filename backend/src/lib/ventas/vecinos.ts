@@ -123,6 +123,8 @@ interface Areas {
   tiendas: {
     /** The online order of that annulled sale was despatched in another, or cancelled. */
     siguioSinSuVenta(db: Base, ventaId: number): boolean;
+    /** What the stores, which cancelled the orders of those sales, give back to their buyers, less what came back before. */
+    devuelvenLasTiendas(db: Base, ventaIds: readonly number[]): DevueltoPorTienda[];
   };
   facturacion: {
     /** How many credit notes the goods that came back took. */
@@ -170,6 +172,15 @@ export interface PlanDeUnaVenta {
   capitalCentavos: number;
   datos: PlanVenta;
   fecha: string;
+}
+
+export interface DevueltoPorTienda {
+  medio: 'tienda';
+  /** The order. */
+  refId: number;
+  /** The store's. */
+  nombre: string;
+  importeCentavos: number;
 }
 
 export interface DeudaDePlan {

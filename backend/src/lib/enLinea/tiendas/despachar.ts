@@ -3,14 +3,21 @@ import { juntar, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Permisos } from '#shared/permisos.ts';
 import { esRegistro } from '#shared/tablas.ts';
-import { NOMBRE_TIENDA, porDespachar, receptorDeVentaOnline, totalDeVentaOnline } from '#shared/tiendas.ts';
+import {
+  NOMBRE_TIENDA,
+  porDespachar,
+  receptorDeVentaOnline,
+  type Tienda,
+  totalDeVentaOnline,
+} from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, type Columnas, dato, fila, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, type Columnas, conjunto, dato, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import type { Venta } from '../../ventas/ficha.ts';
 import { registrarVenta } from '../../ventas/registrar.ts';
+import type { DevueltoPorTienda } from '../../ventas/vecinos.ts';
 import { idsDePublicacion } from './cliente.ts';
 import { articuloElegido, buscarPublicacion, vincularPublicacion } from './publicaciones.ts';
 import { sincronizarDeFondo } from './sincronizar.ts';
@@ -136,8 +143,27 @@ export function cancelarVentaOnline(db: Base, id: number, usuarioId: number): Ve
 /** A sale that was annulled, and whose order somebody went on with: put back, the goods would leave twice. */
 export function siguioSinSuVenta(db: Base, ventaId: number): boolean {
   const suya = sql`SELECT 1 FROM ventas_online WHERE venta_id = ${ventaId}`;
-  const online = sql`SELECT 1 FROM venta_pagos WHERE venta_id = ${ventaId} AND medio = 'tienda'`;
+  const online = sql`
+    SELECT 1 FROM venta_pagos WHERE venta_id = ${ventaId} AND medio = 'tienda' AND importe_centavos > 0`;
   return dato(db, online) !== undefined && dato(db, suya) === undefined;
+}
+
+/** Of those sales, what their buyers paid in stores that cancelled the orders since, less what returns took off. */
+export function devuelvenLasTiendas(db: Base, ventaIds: readonly number[]): DevueltoPorTienda[] {
+  return filas<{ id: number; tienda: Tienda; importeCentavos: number }>(
+    db,
+    sql`SELECT o.id, o.tienda,
+               (SELECT SUM(importe_centavos) FROM venta_pagos WHERE venta_id = o.venta_id AND medio = 'tienda')
+               + (SELECT COALESCE(SUM(p.importe_centavos + p.recargo_centavos), 0)
+                  FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
+                  WHERE p.ref_id = o.id AND p.medio = 'tienda' AND v.estado = 'cerrada') AS importeCentavos
+        FROM ventas_online o WHERE o.cancelada_en_tienda = 1 AND o.venta_id IN ${conjunto(ventaIds)}`,
+  ).map(({ id, tienda, importeCentavos }) => ({
+    medio: 'tienda',
+    refId: id,
+    nombre: NOMBRE_TIENDA[tienda],
+    importeCentavos,
+  }));
 }
 
 /** What becomes of its sale is for the shop to decide. */

@@ -223,6 +223,40 @@ test('a despatch is a sale at the store’s prices, needs no other right, and le
   expect((await beto.get('/tiendas/ventas')).cuerpo).toEqual([]);
 });
 
+test('goods of an order that its store cancelled come back without paying the buyer twice', async () => {
+  const { dueno, articulo, leer, traer, tabla } = await comercioConTiendas();
+  const varianteId = articulo('A');
+  await leer([publicada('A')]);
+  await traer(pagada('100', [{ sku: 'A', cantidad: 3 }], { descuentoCentavos: 10_000 }));
+  const { venta } = (await dueno.post('/tiendas/ventas/1/despachar')).cuerpo;
+  const devolver = async (cantidad: number) => {
+    const items = [{ varianteId, cantidad: -cantidad, devuelveItemId: venta.renglones[0].id }];
+    return (await dueno.post('/ventas', { items })).cuerpo;
+  };
+  const vales = sql`SELECT importe_centavos FROM vales WHERE activo = 1`;
+
+  // A buyer who only changed their mind is paid by the shop.
+  const arrepentida = await devolver(1);
+  expect(tabla(vales)).toEqual([[116_667]]);
+  await dueno.post(`/ventas/${arrepentida.id}/anular`);
+
+  await traer(cancelada('100'));
+  const una = await devolver(1);
+  const deudas = `/ventas/deudas?items=${venta.renglones[0].id}&valores=233333&importe=233333`;
+  expect((await dueno.get(deudas)).cuerpo).toEqual([
+    { medio: 'tienda', refId: 1, nombre: 'Tiendanube', importeCentavos: 233_333 },
+  ]);
+  const anulacion = (await dueno.post(`/ventas/${una.id}/anular`)).cambio;
+  expect((await dueno.deshacer(anulacion)).estado).toBe(200);
+  await devolver(2);
+  expect(tabla(vales)).toEqual([]);
+  expect(
+    tabla(sql`SELECT SUM(p.importe_centavos), MIN(p.medio), MAX(p.medio) FROM venta_pagos p
+                   JOIN ventas v ON v.id = p.venta_id WHERE v.estado = 'cerrada'`),
+  ).toEqual([[0, 'tienda', 'tienda']]);
+  expect((await dueno.get(deudas)).cuerpo).toEqual([]);
+});
+
 test('a register despatches into its own shift, and what it sells, also without the line, reaches the stores', async () => {
   const comercio = await comercioConTiendas();
   const { articulo, leer, traer, mandado, tabla } = comercio;

@@ -46,6 +46,11 @@ export function Cobro(props: Props) {
   return <Paso {...props} venta={venta} sumas={sumas} />;
 }
 
+function comoBaja({ medio, nombre, aseguradora }: Deuda): string {
+  if (medio === 'tienda') return `Se lo devuelve ${nombre}`;
+  return `${aseguradora ? 'A la cuenta de la aseguradora' : 'Baja de lo que debe'}: ${nombre}`;
+}
+
 /** What is still owed for the goods comes off first: only the rest is given back in a way that somebody chooses. */
 function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
   const formas = formasDeReintegro(venta, tarifas, useSesion());
@@ -69,10 +74,7 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
   const deudas = consulta.data ?? [];
   const resto = total.centavos - sumarPor(deudas, (deuda) => deuda.importeCentavos);
   const sabe = conTicket.length === 0 || consulta.data !== undefined;
-  const baja = deudas.map((deuda) => ({
-    titulo: `${deuda.aseguradora ? 'A la cuenta de la aseguradora' : 'Baja de lo que debe'}: ${deuda.nombre}`,
-    centavos: deuda.importeCentavos,
-  }));
+  const baja = deudas.map((deuda) => ({ titulo: comoBaja(deuda), centavos: deuda.importeCentavos }));
   if (sabe && resto === 0) {
     return (
       <Dialogo
