@@ -103,11 +103,12 @@ test('the areas around the counter join a sale, its annulment and its undo in th
   anularVenta(db, id, '', AUTOR);
   expect(tomarPasos()).toEqual([
     'controlarVentaDelReparto',
-    'alAnularVentaObra',
+    'controlarSinEntregas',
     ...alAnular,
     'desmarcarTurnoCobrado',
     'desmarcarOrdenCobrada',
     'reabrirPedidoDeVenta',
+    'actualizarObras',
     'alAnularVenta',
     'avisarNuevaFactura',
   ]);
@@ -120,7 +121,7 @@ test('the areas around the counter join a sale, its annulment and its undo in th
     'marcarOrdenCobrada',
     'reponerPedidoDeVenta',
     'alReaplicarVenta',
-    'alReaplicarVentaObra',
+    'actualizarObras',
     'avisarNuevaFactura',
   ]);
 });
