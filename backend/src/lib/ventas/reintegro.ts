@@ -100,16 +100,10 @@ export function calcularReintegro(
   };
 }
 
-/** For whoever is at the till. */
+/** For whoever is at the till, who needn't know all that an account owes. */
 export const deudasParaMostrar = (db: Base, vueltas: readonly Vuelta[], leToca: number): Deuda[] =>
-  juntar(deudasQueBajan(db, vueltas, leToca), (d) => `${d.medio} ${d.refId}`).map(
-    ({ medio, refId, nombre, importeCentavos, aseguradora }) => ({
-      medio,
-      refId,
-      nombre,
-      importeCentavos,
-      ...(aseguradora && { aseguradora }),
-    }),
+  juntar(deudasQueBajan(db, vueltas, leToca), enQue).map(
+    ({ saldoCentavos: _, deVentaId: _deVenta, ...deuda }) => deuda,
   );
 
 /** What is still owed for each of the things that come back, out of `leToca`: nobody is paid for what they haven't paid. */
@@ -132,19 +126,17 @@ function deudasQueBajan(db: Base, vueltas: readonly Vuelta[], leToca: number): D
       bajan.push({ ...deuda, importeCentavos });
     }
   }
-  return juntar(bajan, (d) => `${d.medio} ${d.refId} ${d.deVentaId}`);
+  return juntar(bajan, (d) => `${enQue(d)} ${d.deVentaId}`);
 }
 
-function juntar(deudas: readonly DeudaDeVenta[], claveDe: (deuda: DeudaDeVenta) => string): DeudaDeVenta[] {
-  return [...agruparPor(deudas, claveDe).values()].flatMap(([primera, ...otras]) =>
-    primera
-      ? [
-          {
-            ...primera,
-            importeCentavos: primera.importeCentavos + sumarPor(otras, (d) => d.importeCentavos),
-          },
-        ]
-      : [],
+const enQue = ({ medio, refId }: Parte) => `${medio} ${refId}`;
+
+/** One for each key, with what all of that key come to. */
+function juntar<P extends Parte>(partes: readonly P[], claveDe: (parte: P) => string): P[] {
+  return [...agruparPor(partes, claveDe).values()].flatMap((suyas) =>
+    suyas
+      .slice(0, 1)
+      .map((parte) => ({ ...parte, importeCentavos: sumarPor(suyas, (p) => p.importeCentavos) })),
   );
 }
 
@@ -163,17 +155,13 @@ export function reintegrar(
   for (const parte of partes) bajarDeuda(v, venta, parte);
   // The payments make up the total: the last one has in it what isn't given back.
   const enVale = forma === null && aDevolverCentavos > 0;
-  const pagos = [...agruparPor(partes, (p) => `${p.medio} ${p.refId}`).values()];
-  pagos.forEach((suyas, i) => {
+  juntar(partes, enQue).forEach(({ medio, refId, importeCentavos }, i, pagos) => {
     const recargo = i === pagos.length - 1 && !enVale ? descuentoCentavos : 0;
-    const importe = sumarPor(suyas, (p) => p.importeCentavos);
-    for (const { medio, refId } of suyas.slice(0, 1)) {
-      ejecutar(
-        v.db,
-        sql`INSERT INTO venta_pagos (venta_id, medio, importe_centavos, recargo_centavos, recibido_centavos, ref_id)
-            VALUES (${venta.id}, ${medio}, ${-importe - recargo}, ${recargo}, 0, ${refId})`,
-      );
-    }
+    ejecutar(
+      v.db,
+      sql`INSERT INTO venta_pagos (venta_id, medio, importe_centavos, recargo_centavos, recibido_centavos, ref_id)
+          VALUES (${venta.id}, ${medio}, ${-importeCentavos - recargo}, ${recargo}, 0, ${refId})`,
+    );
   });
 }
 
