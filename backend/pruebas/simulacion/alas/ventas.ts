@@ -237,7 +237,7 @@ export const VENTAS: Ala = {
       SELECT id, cantidad, precio_unitario_centavos, descuento_centavos, total_centavos FROM venta_items
       WHERE CASE WHEN cantidad > 0
         THEN total_centavos <> MAX(0, ROUND(precio_unitario_centavos * cantidad) - descuento_centavos)
-        ELSE devuelve_item_id IS NULL AND total_centavos < -ROUND(precio_unitario_centavos * -cantidad) - 1 END`,
+        ELSE devuelve_item_id IS NULL AND total_centavos < (precio_unitario_centavos + 0.5) * cantidad - 1 END`,
     'el vuelto es lo que se recibió de más, y solo en efectivo': sql`
       SELECT p.* FROM venta_pagos p
       WHERE importe_centavos >= 0 AND recibido_centavos - vuelto_centavos <> importe_centavos + recargo_centavos

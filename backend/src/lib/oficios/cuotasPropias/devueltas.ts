@@ -56,9 +56,9 @@ export function devueltoAlAnular(db: Base, ventaId: number, reaplicar: boolean):
   }
 }
 
-/** Without the interest. */
+/** Without the interest. Rounded up: the centavo that earlier returns left over was never paid. */
 const precioQueDebe = ({ saldoCentavos, capitalCentavos, totalCentavos }: PlanPropio) =>
-  entero((saldoCentavos * capitalCentavos) / totalCentavos);
+  Math.ceil((saldoCentavos * capitalCentavos) / totalCentavos);
 
 function desdeLaUltima({ cuadro }: PlanPropio, importe: number): Imputacion[] {
   let queda = importe;
