@@ -118,3 +118,30 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
     vehiculo: 'Bici Rodado 29',
   });
 });
+
+test('a bike is received with Enter alone, from somebody new and when it comes back', async () => {
+  const comercio = await comercioConPantallas('bicicleteria');
+  const mecanico = await comercio.empleado({ ordenes: 'editar' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, mecanico, '/ordenes');
+  const enCampo = (nombre: string) => pagina.getByLabel(nombre).and(pagina.locator(':focus')).waitFor();
+  await pagina.getByText('No hay órdenes abiertas').waitFor();
+
+  await pulsar('F2');
+  await enCampo('Cliente');
+  await teclear('Marta Sol\n');
+  await enCampo('Celular');
+  await pulsar('Enter');
+  await enCampo('Cómo es la bici');
+  await teclear('Playera roja\n');
+  await enCampo('Qué pide el cliente');
+
+  await pulsar('Escape', 'F2');
+  await enCampo('Cliente');
+  await teclear('marta sol');
+  await pagina.getByRole('option', { name: /MARTA SOL/ }).waitFor();
+  await pulsar('Enter');
+  await enCampo('Si es otra, cómo es');
+  expect(await pagina.getByRole('alert').count()).toBe(0);
+  await pulsar('Enter');
+  await enCampo('Qué pide el cliente');
+});
