@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { producto } from '#pruebas/catalogo.ts';
+import { producto, unica } from '#pruebas/catalogo.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { mirarMostrador } from './mostrador.ts';
@@ -138,7 +138,12 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   expect(await t.barreras()).toEqual([]);
   await pulsar('Enter', 'Enter');
   await dice(columna('Listo')).toContain('AB 123 CD');
-  await pulsar('Enter', 'Enter');
+  // The next car arrives while that one still has the focus.
+  await teclear('cd456ef\n');
+  await dice(ventana).toContain('CD 456 EF');
+  await pulsar('Escape');
+  await enCampo('Patente');
+  await pulsar('ArrowDown', 'Enter', 'Enter');
   await caja.total('$ 28.000,00');
   await pulsar('F9');
   await caja.registrada(1);
@@ -150,6 +155,23 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   await dice(ventana).toContain('Ya vino antes');
   await pulsar('Enter');
   await dice(columna('En espera')).toContain('$ 28.000,00');
+});
+
+test('whoever only washes notes the whole name of who did, also on a car that is ready', async () => {
+  const comercio = await comercioConPantallas('lavadero');
+  const { db, dueno } = comercio;
+  const ficha = producto(db, 'Lavado completo', { precioCentavos: 2_000_000, controlaStock: false });
+  const lavado = { productoId: ficha.id, varianteId: unica(ficha) };
+  await dueno.post('/lavadero/entrada', { patente: 'AB123CD', tamano: 'chico', servicios: [lavado] });
+  await dueno.post('/lavadero/1/etapa', { etapa: 'listo' });
+  const lavador = await comercio.empleado({ ordenes: 'editar' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, lavador, '/lavadero');
+  const listos = dice(pagina.getByRole('region', { name: 'Listo' }));
+  await listos.toContain('AB 123 CD');
+  await pulsar('ArrowDown', 'Enter');
+  await pagina.getByLabel('Lavador').waitFor();
+  await teclear('Brian\n');
+  await listos.toContain('BRIAN');
 });
 
 test('the dose that is applied is the one that was picked among those due, not another of that pet', async () => {

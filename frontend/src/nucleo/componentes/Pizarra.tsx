@@ -20,7 +20,7 @@ interface Props<T> {
   children(tarjeta: T): ReactNode;
   /** Enter or a click. */
   alAbrir(tarjeta: T): void;
-  /** Up from the first card of a column. */
+  /** Up from the first card of a column, or with what somebody starts to type. */
   alSalir?(): void;
   ref?: Ref<{ enfocar(): void }>;
 }
@@ -48,7 +48,9 @@ export function Pizarra<T extends { id: number }>({ columnas, children, alAbrir,
   });
 
   function mover(evento: KeyboardEvent, desde: T): void {
-    const paso = PASOS[evento.key];
+    const { key, ctrlKey, metaKey, altKey } = evento;
+    const paso = PASOS[key];
+    if (/^\S$/.test(key) && !ctrlKey && !metaKey && !altKey) alSalir?.();
     if (!paso) return;
     evento.preventDefault();
     const columna = llenas.findIndex((tarjetas) => tarjetas.includes(desde));
@@ -79,6 +81,10 @@ export function Pizarra<T extends { id: number }>({ columnas, children, alAbrir,
                 data-tarjeta={tarjeta.id}
                 onFocus={() => {
                   ultima.current = tarjeta;
+                }}
+                onBlur={({ relatedTarget }) => {
+                  // Back from a dialog it is still there, but not once somebody went on elsewhere in the page.
+                  if (relatedTarget && !relatedTarget.closest('[role=dialog]')) ultima.current = undefined;
                 }}
                 onClick={() => alAbrir(tarjeta)}
                 onKeyDown={(evento) => mover(evento, tarjeta)}

@@ -76,11 +76,14 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
   function elPasoQueSigue(): Enviar | undefined {
     if (carga && etapa === 'espera')
       return { ...pasar, texto: 'Empezar a lavar', hacer: () => pasar.hacer('lavando') };
-    if (otroLavador) return { ...pasar, texto: 'Anotar el lavador', hacer: () => pasar.hacer(etapa) };
+    const anotarlo = { ...pasar, texto: 'Anotar el lavador', hacer: () => pasar.hacer(etapa) };
+    if (otroLavador) return anotarlo;
     if (carga && etapa === 'lavando')
       return { ...pasar, texto: 'Está listo', hacer: () => pasar.hacer('listo') };
     if (carga && cobrado) return { ...entregar, texto: 'Entregar' };
-    return seCobra ? { texto: 'Cobrar', hacer: cobrar } : undefined;
+    if (seCobra) return { texto: 'Cobrar', hacer: cobrar };
+    // Also before there is anything to note: the field mustn't become part of a form while somebody types in it.
+    return carga ? { ...anotarlo, deshabilitado: true } : undefined;
   }
 
   const sigue = elPasoQueSigue();
