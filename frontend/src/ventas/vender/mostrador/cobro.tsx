@@ -118,7 +118,11 @@ async function preguntarCierre(
 /** The customer was told what is on show, which another till may have changed since. Gives what to say of that. */
 async function queCambio(): Promise<ErrorApi | undefined> {
   const antes = importeALaVista();
-  const noSeCobra = nombraAlgo(borrador.leer()) ? await ponerAlDia() : undefined;
+  let noSeCobra: ErrorApi | undefined;
+  if (nombraAlgo(borrador.leer())) {
+    registro.poner('enviando');
+    noSeCobra = await ponerAlDia().finally(() => registro.poner(null));
+  }
   await leerConfig();
   const cambio =
     noSeCobra ?? (antes === undefined || importeALaVista() === antes ? undefined : cambioElImporte(antes));
