@@ -58,7 +58,7 @@ export const CLIENTES: Ala = {
   enLaVenta: {
     campos({ db, uno }) {
       const beneficio = uno([null, null, null, null, { tipo: 'puntos', canjes: 1 }, { tipo: 'fijo' }]);
-      return { beneficio, clienteId: uno([beneficio ? 1 : null, ...clientes(db)]) };
+      return { beneficio, clienteId: uno([(beneficio && clientes(db)[0]) ?? null, ...clientes(db)]) };
     },
     pagos: [
       {
