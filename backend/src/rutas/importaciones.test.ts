@@ -203,6 +203,27 @@ test('an import is taken back whole but for what was changed since, and the corr
   expect((await importar(hoja)).cuerpo.creados).toBe(1);
 });
 
+test('an import of the wrong stock is taken back without what was counted since', async () => {
+  const { dueno, ...c } = await comercioDePrueba('ferreteria');
+  const { importar, deshacer } = importador({ dueno, ...c });
+  const { id, varianteId } = await articulo(dueno, 'Clavo', { stockInicial: 10 });
+  const stock = async () => (await dueno.get(`/productos/${id}`)).cuerpo.stock;
+  const importado = await importar(
+    [
+      ['Nombre', 'Stock'],
+      ['Clavo', 40],
+    ],
+    { actualizarStock: true },
+  );
+  const recuento = `/recuentos/${(await dueno.post('/recuentos')).cuerpo.id}`;
+  await dueno.post(`${recuento}/contar`, { varianteId, cantidad: 12 });
+  const aplicado = await dueno.post(`${recuento}/aplicar`, { conMovido: true });
+  await deshacer(importado.cambio);
+  expect(await stock()).toBe(12);
+  await deshacer(aplicado.cambio);
+  expect(await stock()).toBe(10);
+});
+
 test('sizes and colours multiply, and only a single one takes the stock; the code of several makes the till ask', async () => {
   const c = await comercioDePrueba('ropa');
   const { importar, analizar, post } = importador(c);

@@ -69,7 +69,7 @@ function consecuencias({ proveedor, totalCentavos, pagadoCentavos, factura, fech
   const mes = fechaLocalISO(new Date(fecha)).slice(0, 7);
   const pagado = `Los ${formatearDinero(pagadoCentavos)} que pagaste no vuelven a la caja`;
   return [
-    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido.',
+    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido. Lo que un control de stock ya dio por faltante no sale dos veces.',
     proveedor && `Se descuentan ${formatearDinero(totalCentavos)} de la cuenta de ${proveedor}.`,
     pagadoCentavos > 0 && (proveedor ? `${pagado}: quedan a tu favor con el proveedor.` : `${pagado}.`),
     'Los costos y los precios quedan como están.',

@@ -53,8 +53,8 @@ async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readon
 }
 
 /**
- * A till without line sold `salio` at the instant `ocurrio`, and the sale arrives once a later count is closed: what it
- * took was missing there already, and isn't any more.
+ * What left the stock by `salio` only now was gone from the shelf at the instant `ocurrio`, and a later count is closed: it
+ * was missing there already, and isn't any more. So it is with a sale that a till without line made before.
  */
 export function reponerLoYaContado(
   db: Base,
@@ -62,32 +62,83 @@ export function reponerLoYaContado(
   salio: number,
   ocurrio: string,
   usuarioId: number | null,
+  porque = 'ya estaba vendido',
 ): void {
+  const recuento = contadoDespues(db, varianteId, ocurrio);
+  if (!recuento) return;
+  // What it took for lost wasn't; the rest was left over besides.
+  const faltaba = loQueFaltaba(recuento, salio);
+  explicar(db, varianteId, recuento, { cuanto: faltaba, porque, usuarioId, perdida: true });
+  explicar(db, varianteId, recuento, { cuanto: redondear(salio - faltaba), porque, usuarioId });
+}
+
+/**
+ * `sale` goes back out, which was entered at the instant `entro`. As much of it as a later count missed was never on the
+ * shelf, and has left the stock with that count.
+ */
+export function reponerLoQueFaltaba(
+  db: Base,
+  varianteId: number,
+  sale: number,
+  entro: string,
+  usuarioId: number | null,
+): void {
+  const recuento = contadoDespues(db, varianteId, entro);
+  if (!recuento) return;
+  const cuanto = loQueFaltaba(recuento, sale);
+  explicar(db, varianteId, recuento, { cuanto, porque: 'no había llegado', usuarioId, perdida: true });
+}
+
+interface Contado {
+  id: number;
+  nombre: string;
+  /** What it corrected. */
+  neto: number;
+}
+
+/** The first closed count that looked at the article after that instant. */
+function contadoDespues(db: Base, varianteId: number, instante: string): Contado | undefined {
   const recuento = fila<{ id: number; nombre: string }>(
     db,
     sql`SELECT r.id, r.nombre FROM recuentos r
         LEFT JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id = ${varianteId}
-        WHERE r.estado = 'aplicado' AND r.cerrado > ${ocurrio}
+        WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
           AND IIF(i.empezado IS NULL, ${varianteId} IN (
                 SELECT variante_id FROM movimientos_stock
-                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id), i.empezado > ${ocurrio})
+                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id), i.empezado > ${instante})
         ORDER BY r.cerrado LIMIT 1`,
   );
-  if (!recuento) return;
-  const referencia = referenciaRecuento(recuento.id);
+  if (!recuento) return undefined;
   const neto = dato<number | null>(
     db,
-    sql`SELECT SUM(cantidad) FROM movimientos_stock
-        WHERE tipo = 'recuento' AND referencia = ${referencia} AND variante_id = ${varianteId}`,
+    sql`SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
+        WHERE tipo = 'recuento' AND referencia = ${referenciaRecuento(recuento.id)} AND variante_id = ${varianteId}`,
   );
-  // What it took for lost wasn't; the rest was left over besides.
-  const faltaba = Math.max(0, Math.min(salio, -(neto ?? 0)));
-  const motivo = `Recuento: ${recuento.nombre} (ya estaba vendido)`;
-  for (const cuanto of [faltaba, redondear(salio - faltaba)].filter((c) => c !== 0)) {
-    const causa: Causa = { tipo: 'recuento', motivo, usuarioId, referencia };
-    const { movimientoId } = moverStock(db, varianteId, cuanto, causa);
-    if (cuanto === faltaba) anotarPerdida(db, movimientoId, referencia);
-  }
+  return { ...recuento, neto: neto ?? 0 };
+}
+
+const loQueFaltaba = ({ neto }: Contado, salio: number) => Math.max(0, Math.min(salio, -neto));
+
+interface Explicacion {
+  cuanto: number;
+  porque: string;
+  usuarioId: number | null;
+  /** The count took it for lost. */
+  perdida?: boolean;
+}
+
+/** Of what the count corrected, so much has its reason by now. */
+function explicar(
+  db: Base,
+  varianteId: number,
+  { id, nombre }: Contado,
+  { cuanto, porque, usuarioId, perdida }: Explicacion,
+): void {
+  if (cuanto === 0) return;
+  const referencia = referenciaRecuento(id);
+  const causa: Causa = { tipo: 'recuento', motivo: `Recuento: ${nombre} (${porque})`, usuarioId, referencia };
+  const { movimientoId } = moverStock(db, varianteId, cuanto, causa);
+  if (perdida) anotarPerdida(db, movimientoId, referencia);
 }
 
 const DIAS_SIN_CARGAR = 7;
@@ -97,10 +148,13 @@ const DIAS_SIN_CARGAR = 7;
  * before anybody entered it.
  */
 export function sobraronHacePoco(db: Base, varianteIds: readonly number[]): Map<number, number> {
+  const desde = haceDias(DIAS_SIN_CARGAR);
   const sobraron = filas<{ varianteId: number; sobro: number }>(
     db,
     sql`SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS sobro FROM movimientos_stock
-        WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${haceDias(DIAS_SIN_CARGAR)} AND +tipo = 'recuento'
+        WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${desde} AND +tipo = 'recuento'
+          -- What explains an older count found nothing.
+          AND COALESCE((SELECT cerrado FROM recuentos WHERE 'recuento:' || id = referencia), fecha) >= ${desde}
         GROUP BY variante_id HAVING sobro > 0`,
   );
   return new Map(sobraron.map((s) => [s.varianteId, s.sobro]));

@@ -2,6 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { type CambioDePrecios, cambiarPrecios, conSueltos } from '../catalogo/productos/precios.ts';
+import { reponerLoQueFaltaba } from '../catalogo/recuentosCerrados.ts';
 import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
 import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { RenglonValido } from './renglones.ts';
@@ -43,20 +44,26 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaComp
 export const entradasDe = (db: Base, { varianteId, cantidad, compuesto }: RenglonValido): Salida[] =>
   compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
 
-/** Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. */
+/**
+ * Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. What it never
+ * brought, as one that was entered twice, a count may have taken out before.
+ */
 export function retirarMercaderia(db: Base, por: PorLaCompra): void {
   const causa = causaDe('anulacion', por);
   // What a count had found before stays found.
-  for (const entro of filas<Salida & { contado: 0 | 1 }>(
+  for (const entro of filas<Salida & { contado: 0 | 1; cuando: string }>(
     db,
-    sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad, tipo = 'recuento' AS contado
+    sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad, tipo = 'recuento' AS contado,
+               MAX(fecha) AS cuando
         FROM movimientos_stock
         WHERE referencia = ${causa.referencia} AND (tipo IN ('compra', 'anulacion') OR tipo = 'recuento')
         GROUP BY variante_id, contado ORDER BY MIN(id)`,
   )) {
     const sale = redondear(entro.cantidad);
     const tipo = entro.contado ? 'recuento' : causa.tipo;
-    if (sale !== 0) moverStock(db, entro.varianteId, -sale, { ...causa, tipo });
+    if (sale === 0) continue;
+    moverStock(db, entro.varianteId, -sale, { ...causa, tipo });
+    if (!entro.contado) reponerLoQueFaltaba(db, entro.varianteId, sale, entro.cuando, por.autorId);
   }
   ejecutar(
     db,

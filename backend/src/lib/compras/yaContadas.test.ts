@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import type { Base } from '../../db/conexion.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
+import { loCorregido } from '../catalogo/recuentosCerrados.ts';
 import { leerStock } from '../catalogo/stock.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
+import { anularCompra } from './anular.ts';
+import type { CambioDeCompra } from './ficha.ts';
 import { recibirCompra } from './recibir.ts';
 import { quizasYaContadas } from './yaContadas.ts';
 
@@ -26,4 +30,30 @@ test('a delivery that a count found on the shelf is not there twice once its pur
   deshacer(db, ultimoCambio(db), AUTOR);
   expect([leerStock(db, varianteId), quizasYaContadas(db, renglones)]).toEqual([33, pregunta]);
   expect(recibir([])).toBe(57);
+});
+
+test.each([
+  ['annulled', (db: Base, { compra }: CambioDeCompra) => anularCompra(db, compra.id, 'Dos veces', AUTOR)],
+  ['undone', (db: Base, { cambioId }: CambioDeCompra) => deshacer(db, cambioId, AUTOR)],
+])('a purchase that was entered twice, and %s once a count missed it, leaves the stock once', (_, sacar) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const despues = (dias: number) => vi.setSystemTime(Date.now() + dias * 86_400_000);
+  const db = baseConDueno();
+  const varianteId = unica(producto(db, 'Yerba', { stockInicial: 10 }));
+  const renglones = [{ varianteId, cantidad: 24, costoCentavos: 100 }];
+  const recibir = () => recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
+  recibir();
+  const repetida = recibir();
+  despues(1);
+  const { id } = crearRecuento(db, {}, AUTOR);
+  // One was stolen besides.
+  contar(db, id, { varianteId, cantidad: 33 });
+  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+
+  despues(10);
+  sacar(db, repetida);
+  expect([leerStock(db, varianteId), [...loCorregido(db, id)]]).toEqual([33, [[varianteId, -1]]]);
+  // The next delivery isn't taken for something that this count found.
+  expect(quizasYaContadas(db, renglones)).toEqual([]);
 });
