@@ -3,6 +3,7 @@ import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, filas, sql } from '../../../db/sql.ts';
+import { listaVigente } from '../../catalogo/catalogos.ts';
 import { SALDO } from '../../clientes/ficha.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { type Faltante, faltantes } from './comprometido.ts';
@@ -50,6 +51,7 @@ export interface RenglonDePedido {
 export interface PedidoGuardado extends ResumenPedido {
   telefono: string | null;
   direccion: string | null;
+  /** Its prices hold for what is added; null also once it was deleted. */
   listaId: number | null;
   lista: string | null;
   notas: string | null;
@@ -86,7 +88,7 @@ export function leerPedido(db: Base, id: number): PedidoGuardado {
     Omit<PedidoGuardado, 'items' | 'autorizado'> & { autorizo: string | null; cuando: string | null }
   >(
     db,
-    sql`SELECT ${RESUMEN}, c.telefono, c.direccion, p.lista_id AS listaId, l.nombre AS lista, p.notas,
+    sql`SELECT ${RESUMEN}, c.telefono, c.direccion, ${listaVigente(sql`p.lista_id`)} AS listaId, l.nombre AS lista, p.notas,
                COALESCE(anoto.nombre, '') AS usuario, autorizo.nombre AS autorizo, p.autorizado_fecha AS cuando
         FROM pedidos p ${SUS_DATOS}
         LEFT JOIN listas_precio l ON l.id = p.lista_id

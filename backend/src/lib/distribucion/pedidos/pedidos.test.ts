@@ -109,7 +109,7 @@ test('a preseller who left keeps the orders they took, and gets no others', () =
 });
 
 test("an order takes its customer's list, and its prices survive a rise until it is delivered", () => {
-  const { db, cerveza, almacen, pedir, deuda } = mayorista();
+  const { db, cerveza, almacen, pedir, pedido: leer, deuda } = mayorista();
   db.exec(`
     INSERT INTO listas_precio (id, nombre) VALUES (50, 'Mayorista');
     INSERT INTO precios (producto_id, lista_id, precio_centavos) VALUES (1, 50, 800);
@@ -124,12 +124,16 @@ test("an order takes its customer's list, and its prices survive a rise until it
   expect(deuda()).toBe(4000);
 
   borrarLista(db, 50);
+  // What the screen adds to it costs what it does without a list.
+  expect(leer(otro)).toMatchObject({ lista: 'Mayorista', listaId: null });
   expect(pedir({}, EMPLEADO)).toMatchObject({ lista: null, totalCentavos: 10_000 });
   const sumado = [
     { varianteId: cerveza, cantidad: 10, precioCentavos: 950 },
     { varianteId: cerveza, cantidad: 1 },
   ];
   expect(guardarPedido(db, otro, { items: sumado }, EMPLEADO).totalCentavos).toBe(10_500);
+  entregarPedido(db, otro, {}, EMPLEADO, TODAS);
+  expect(deuda()).toBe(14_500);
 });
 
 test('the limit counts the debt and the other open orders; consent holds for one customer, up to its amount', () => {
