@@ -120,6 +120,12 @@ test("a customer's quote carries the customer, and the prices of the list it was
   expect((await dueno.post('/presupuestos', { items, clienteId: 99 })).cuerpo.error.mensaje).toBe(
     'No encontramos ese cliente.',
   );
+
+  await dueno.post(`/catalogos/listas/${listaId}/borrar`);
+  expect((await dueno.get(`/presupuestos/${cuerpo.id}`)).cuerpo).toMatchObject({
+    listaId: null,
+    items: [{ precioCentavos: 300, precioHoyCentavos: 333 }],
+  });
 });
 
 test('a quote that is refused leaves nothing behind', async () => {
