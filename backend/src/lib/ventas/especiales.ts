@@ -4,7 +4,14 @@ import type { MedioEspecial } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
 import { anotarCompraFiada } from '../clientes/cuenta.ts';
-import { type Campos, controlarMostrado, idDe, idOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  centavosDe,
+  controlarMostrado,
+  estaVacio,
+  idDe,
+  idOpcional,
+} from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { oAnotar, PEDILE_VENTAS, type VentaEnCurso } from './contexto.ts';
 import { senaDelEncargo } from './encargos.ts';
@@ -97,7 +104,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         );
         return existe(v.db, senaId) ? senaId : null;
       }
-      controlarSena(v, datos, sena.disponible);
+      controlarSena(v, datos, sena.disponible, sena.usable - sena.usada - importe, 'Reservas');
       const antes = Math.max(0, sena.usada - sena.usable);
       sena.usada += importe;
       const deMas = sena.usada - sena.usable;
@@ -133,7 +140,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         return encargo ? encargoId : null;
       }
       const disponible = senaDelEncargo(v.db, encargoId);
-      controlarSena(v, datos, disponible);
+      controlarSena(v, datos, disponible, disponible - importe, 'Encargos');
       const deMas = importe - disponible;
       if (deMas > 0) {
         oAnotar(
@@ -194,13 +201,24 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
   },
 };
 
-/** What was paid at another till since this one read the deposit must not be charged again. */
+/**
+ * What was paid at another till since this one read the deposit must not be charged again. Where it was already, `sobra`
+ * is what the sale leaves of the deposit, which goes back to the customer on that screen.
+ */
 function controlarSena(
-  { opciones }: VentaEnCurso,
+  { opciones, diferencias }: VentaEnCurso,
   { saldoMostradoCentavos }: Campos,
   disponible: number,
+  sobra: number,
+  pantalla: string,
 ): void {
-  if (opciones.sinConexion) return;
+  if (opciones.sinConexion) {
+    if (estaVacio(saldoMostradoCentavos)) return;
+    const importe = Math.min(sobra, disponible - centavosDe(saldoMostradoCentavos));
+    const detalle = `El cliente había dejado más seña en otra caja. Devolvele lo que sobró desde ${pantalla}.`;
+    if (importe > 0) diferencias.push({ detalle, importe });
+    return;
+  }
   const ahora = `La seña que dejó el cliente ahora es de ${formatearImporte(disponible)}.`;
   controlarMostrado(saldoMostradoCentavos, disponible, ahora);
 }

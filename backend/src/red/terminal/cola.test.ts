@@ -167,6 +167,11 @@ test('without connection the copy reads and sells, and refuses the rest without 
     [con({ cantidad: {} }), '400 Revisá la cantidad de Alfajor.'],
     [{ pagos: [{ medio: 'efectivo', importeCentavos: 'x' }] }, '400 Revisá los importes del cobro.'],
     [{ clienteId: 99 }, '404 No encontramos ese cliente.'],
+    // The copy may be older than that layaway.
+    [
+      { pagos: [{ medio: 'sena', refId: 99, importeCentavos: 1000 }] },
+      '503 Sin conexión con la PC principal: esto se puede hacer cuando vuelva.',
+    ],
   ];
   for (const [datos, dice] of casos) expect(negativa(await vender('a', datos))).toBe(dice);
   expect(negativa(await vender('a', {}, caja.nadie))).toBe('401 Tu sesión terminó.');
@@ -618,6 +623,36 @@ test('a voucher and a layaway that were charged without connection are used up a
   expect(columna(db, sql`SELECT importe_centavos FROM diferencias_sin_conexion`)).toEqual([500]);
   expect([dato(db, sql`SELECT estado FROM senas`), leerStock(db, alfajor)]).toEqual(['retirada', 96]);
   expect(desordenes(db)).toEqual([]);
+});
+
+test('the owner is told what a customer paid twice: at the main PC, and at a register that could not know', async () => {
+  const { comercio, caja, linea, alfajor, vender } = await localConCaja('ropa');
+  const { dueno } = comercio;
+  const items = [{ varianteId: alfajor }];
+  const apartar = () =>
+    bien(dueno.post('/senas', { cliente: 'Eva Paz', items, medio: 'efectivo', senaCentavos: 400 }));
+  const reservas = [await apartar(), await apartar()];
+  await caja.revisar();
+  await linea.cortar();
+  const [sena] = reservas;
+  await bien(dueno.post(`/senas/${sena.id}/pago`, { medio: 'efectivo', importeCentavos: 500 }));
+  for (const { id, items } of reservas) {
+    await bien(
+      vender(`reserva-${id}`, {
+        items: [{ varianteId: alfajor, cantidad: 1, senaItemId: items[0].id }],
+        pagos: [
+          { medio: 'sena', refId: id, importeCentavos: 400, saldoMostradoCentavos: 400 },
+          { medio: 'efectivo', importeCentavos: 600 },
+        ],
+      }),
+    );
+  }
+  await linea.reponer();
+  await caja.revisar();
+  expect((await dueno.get('/inicio/revisar')).cuerpo.diferencias).toMatchObject([
+    { ventaNumero: 1, detalle: expect.stringContaining('Devolvele lo que sobró'), importeCentavos: 500 },
+  ]);
+  expect((await dueno.get(`/senas/${sena.id}`)).cuerpo.sobraCentavos).toBe(500);
 });
 
 test("a customer order's deposit and an invoice go with the sale, and only the main PC invoices", async () => {
