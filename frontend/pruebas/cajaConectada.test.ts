@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { cajaDePrueba, pcEnLaRed } from '#pruebas/cajaConectada.ts';
 import { copiaManual } from '#pruebas/copias.ts';
-import type { Falla } from '#pruebas/linea.ts';
+import { calla, type Falla } from '#pruebas/linea.ts';
 import { RUTAS } from '#servidor/red/protocolo.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
@@ -263,6 +263,45 @@ test('a refund whose answer is lost tells the till what to hand over, as soon as
     await sinDialogo();
   }
   expect((await dueno.get('/ventas')).cuerpo).toHaveLength(4);
+});
+
+test('without connection a deposit that grew is charged as the copy knows it, and a paper that it lacks waits', async () => {
+  const { dueno, pc, linea, pagina, escanear, pulsar, leche, ...caja } = await local('ferreteria');
+  async function traerEncargo(cliente: string, importe: string): Promise<number> {
+    const datos = { cliente, descripcion: 'Leche', producto_id: leche.id, sena_centavos: 10_000 };
+    const { id } = (await dueno.post('/encargos', datos)).cuerpo;
+    await pagina.goto(`${pc.url}/vender?encargo=${id}`);
+    await caja.total(importe);
+    return id;
+  }
+  const encargo = await traerEncargo('Rosa Díaz', '$ 900,00');
+  await dueno.patch(`/encargos/${encargo}`, { sena_centavos: 30_000 });
+  await pc.revisar();
+  await linea.cortar();
+  await pulsar('F9');
+  await pagina.getByText('Ya no son $ 900,00').waitFor();
+  await pulsar('Enter');
+  await caja.sinNumero();
+
+  await linea.reponer();
+  await caja.enOrden();
+  linea.fallar(calla, { ruta: RUTAS.copia });
+  await traerEncargo('Hugo Paz', '$ 900,00');
+  await linea.cortar();
+  await pulsar('F9');
+  await pagina.getByText('esto se puede hacer cuando vuelva').waitFor();
+  await pulsar('Escape', 'F7', 'Enter');
+  await pagina.getByText('La venta quedó en espera').waitFor();
+  await escanear(leche.codigo);
+  await pulsar('F9');
+  await caja.sinNumero();
+  await linea.reponer();
+  await caja.enOrden();
+  expect((await dueno.get('/inicio/revisar')).cuerpo.diferencias).toEqual([]);
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([
+    { totalCentavos: 100_000 },
+    { pagos: [{ importeCentavos: 30_000 }, { medio: 'efectivo', importeCentavos: 70_000 }] },
+  ]);
 });
 
 test('the line that returns takes no till away in the middle of a sale', async () => {

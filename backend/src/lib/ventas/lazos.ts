@@ -45,6 +45,18 @@ export function altasDe(db: Base, entrada: Campos): Campos {
   return altas;
 }
 
+const PAPELES = ['ordenes_trabajo', 'turnos', 'pedidos', 'senas', 'encargos'];
+
+/** At the register, whose copy may be older than a paper: there it would pass for one that was delivered already. */
+export function leFaltaUnPapel(db: Base, entrada: Campos): boolean {
+  let falta = false;
+  cambiarLazos(entrada, (tabla, id) => {
+    falta ||= PAPELES.includes(tabla) && creado(db, tabla, id) === undefined;
+    return id;
+  });
+  return falta;
+}
+
 /** At the main PC: the sale misses whatever isn't the row that it meant. Its customer it can do without. */
 export function sinLazosAjenos(db: Base, entrada: Campos): Campos {
   return cambiarLazos(entrada, (tabla, id) => {

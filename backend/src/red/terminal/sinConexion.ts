@@ -13,7 +13,7 @@ import { type EstadoSistema, estadoSistema, ingresar } from '../../lib/nucleo/si
 import { marcaDePin, obtenerUsuario, type Usuario } from '../../lib/nucleo/usuarios.ts';
 import { registrarVentaDeCaja } from '../../lib/ventas/deCaja.ts';
 import { PROVISORIA, type Venta } from '../../lib/ventas/ficha.ts';
-import { altasDe } from '../../lib/ventas/lazos.ts';
+import { altasDe, leFaltaUnPapel } from '../../lib/ventas/lazos.ts';
 import { autenticar, requiere, usuarioDe } from '../../middleware/guardias.ts';
 import type { Peticion } from '../../rutas/router.ts';
 import { anotarPendiente, quitarPendiente, situacionEnLaCola } from './cola.ts';
@@ -104,8 +104,8 @@ export function venderSinConexion(copia: CopiaAbierta, cola: Base, id: string, p
   if (motivo)
     throw new ErrorUsuario(motivo, 'Cobralo con otro medio o esperá a que vuelva la conexión.', 409);
   // The main PC finds the labour of a work order by itself.
-  if (listaDe(pedida.items).some((i) => !i.ordenItemId && idDe(i.varianteId) > ultimaVariante))
-    throw cuandoVuelva();
+  const esNuevo = (item: Campos) => !item.ordenItemId && idDe(item.varianteId) > ultimaVariante;
+  if (listaDe(pedida.items).some(esNuevo) || leFaltaUnPapel(db, pedida)) throw cuandoVuelva();
   const enCola: { venta?: Venta } = {};
   try {
     return transaccion(db, () => {

@@ -38,16 +38,15 @@ export async function ponerAlDia(): Promise<ErrorApi | undefined> {
 }
 
 async function ponerPapelesAlDia(): Promise<ErrorApi | undefined> {
-  // A register's copy knows less of them than the sale.
-  if (sinConexion.leer()) return undefined;
   for (const { papel } of PASOS) {
     for (const id of papel?.enLaVenta?.(borrador.leer()) ?? []) {
       try {
         if (id !== undefined) await (papel?.alDia ?? papel?.leer)?.(id, borrador.leer(), ponerClienteDe);
       } catch (error) {
         const rechazo = comoRechazo(error);
-        // Whoever may not see the papers charges them all the same.
-        if (rechazo.estado !== 403 && rechazo.estado < 500) return rechazo;
+        // Whoever may not see the papers charges them all the same, and a register's copy may not have one yet.
+        const sinVerlo = rechazo.estado === 403 || (rechazo.estado === 404 && sinConexion.leer());
+        if (!sinVerlo && rechazo.estado < 500) return rechazo;
       }
     }
   }
