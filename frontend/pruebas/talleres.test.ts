@@ -157,6 +157,19 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   await dice(columna('En espera')).toContain('$ 28.000,00');
 });
 
+test('the first car that a new wash receives comes in with the service that is loaded for it', async () => {
+  const t = await local('lavadero', '/lavadero', () => {});
+  await t.enCampo('Patente');
+  await t.teclear('ab123cd\n');
+  await dice(t.ventana).toContain('Todavía no hay servicios');
+  await t.pulsar('Enter');
+  await t.enCampo('Nombre');
+  await t.teclear('Lavado común\n15000\n');
+  await dice(t.ventana.getByLabel('Total')).toContain('$ 15.000,00');
+  await t.pulsar('m', 'Enter');
+  await dice(t.pagina.getByRole('region', { name: 'En espera' })).toContain('AB 123 CD');
+});
+
 test('whoever only washes notes the whole name of who did, also on a car that is ready', async () => {
   const comercio = await comercioConPantallas('lavadero');
   const { db, dueno } = comercio;

@@ -272,7 +272,7 @@ function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServ
           texto={decir('Cargá cada lavado como un {producto} que no lleva stock.')}
         >
           {puede('productos', 'editar') && (
-            <Boton variant="filled" tecla="F2" onClick={() => setCargando(true)}>
+            <Boton data-autofocus variant="filled" tecla="F2" onClick={() => setCargando(true)}>
               Cargar el primero
             </Boton>
           )}
