@@ -20,7 +20,8 @@ import {
   quitarContado,
 } from './recuentos.ts';
 import { diferenciasPorMes } from './recuentosCerrados.ts';
-import { ajustarStock, leerStock, moverStock } from './stock.ts';
+import { agregarLote, ajustarStock, leerStock, moverStock } from './stock.ts';
+import { lotesDelProducto } from './vencimientos.ts';
 
 const CERRADO = 'Este control de stock ya está cerrado.';
 
@@ -202,14 +203,19 @@ test('what came in while people counted, and what others count, is not missing',
 test('a sale from before the count that arrives once it is closed takes nothing more', async () => {
   const { db, varianteId, pasar, vende, hace } = mientrasSeCuenta();
   const azucar = unica(producto(db, 'Azúcar', { precioCentavos: 100, stockInicial: 2 }));
+  const leche = producto(db, 'Leche', { precioCentavos: 100 });
+  agregarLote(db, unica(leche), '2999-01-01', 4, AUTOR);
   const id = pasar(() => abrir(db));
   pasar(() => contar(db, id, { varianteId, cantidad: 26 }));
+  contar(db, id, { varianteId: unica(leche), cantidad: 2 });
   aplicar(db, id, { conMovido: true, sinContarEnCero: true });
   const cierre = ultimoCambio(db);
   const stocks = () => [varianteId, azucar].map((v) => leerStock(db, v));
   vende(3, hace(10));
   pasar(() => venderYerba(db, azucar, 2, hace(10)));
+  venderYerba(db, unica(leche), 2, hace(10));
   expect(stocks()).toEqual([26, 0]);
+  expect(lotesDelProducto(db, leche.id)).toMatchObject([{ queda: 2 }]);
   expect(await diferenciasPorMes(db)).toMatchObject([{ faltantes: 1, sobrantes: 0 }]);
   expect(
     dato(
@@ -223,7 +229,7 @@ test('a sale from before the count that arrives once it is closed takes nothing 
   expect(stocks()).toEqual([24, 0]);
   expect(await detalleRecuento(db, id)).toMatchObject({
     diferencias: 1,
-    items: [{ movido: -3 }, {}],
+    items: [{}, { movido: -3 }, {}],
   });
 });
 

@@ -53,8 +53,9 @@ async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readon
 }
 
 /**
- * What left the stock by `salio` only now was gone from the shelf at the instant `ocurrio`, and a later count is closed: it
- * was missing there already, and isn't any more. So it is with a sale that a till without line made before.
+ * Before `salio` leaves the stock, which was gone from the shelf at the instant `ocurrio`: a later count that is closed found
+ * it missing already. So it is with a sale that a till without line made. Afterwards would be too late for the article's
+ * lots, which end when the stock runs out.
  */
 export function reponerLoYaContado(
   db: Base,
@@ -73,8 +74,8 @@ export function reponerLoYaContado(
 }
 
 /**
- * `sale` goes back out, which was entered at the instant `entro`. As much of it as a later count missed was never on the
- * shelf, and has left the stock with that count.
+ * The same before `sale` goes back out, which was entered at the instant `entro`: as much of it as a later count missed was
+ * never on the shelf.
  */
 export function reponerLoQueFaltaba(
   db: Base,

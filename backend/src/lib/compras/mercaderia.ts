@@ -62,8 +62,8 @@ export function retirarMercaderia(db: Base, por: PorLaCompra): void {
     const sale = redondear(entro.cantidad);
     const tipo = entro.contado ? 'recuento' : causa.tipo;
     if (sale === 0) continue;
-    moverStock(db, entro.varianteId, -sale, { ...causa, tipo });
     if (!entro.contado) reponerLoQueFaltaba(db, entro.varianteId, sale, entro.cuando, por.autorId);
+    moverStock(db, entro.varianteId, -sale, { ...causa, tipo });
   }
   ejecutar(
     db,

@@ -4,6 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
 import { loCorregido } from '../catalogo/recuentosCerrados.ts';
 import { leerStock } from '../catalogo/stock.ts';
+import { lotesDelProducto } from '../catalogo/vencimientos.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularCompra } from './anular.ts';
 import type { CambioDeCompra } from './ficha.ts';
@@ -40,20 +41,22 @@ test.each([
   onTestFinished(() => void vi.useRealTimers());
   const despues = (dias: number) => vi.setSystemTime(Date.now() + dias * 86_400_000);
   const db = baseConDueno();
-  const varianteId = unica(producto(db, 'Yerba', { stockInicial: 10 }));
-  const renglones = [{ varianteId, cantidad: 24, costoCentavos: 100 }];
+  const yerba = producto(db, 'Yerba');
+  const varianteId = unica(yerba);
+  const renglones = [{ varianteId, cantidad: 24, costoCentavos: 100, vencimiento: '2999-01-01' }];
   const recibir = () => recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
   recibir();
   const repetida = recibir();
   despues(1);
   const { id } = crearRecuento(db, {}, AUTOR);
   // One was stolen besides.
-  contar(db, id, { varianteId, cantidad: 33 });
+  contar(db, id, { varianteId, cantidad: 23 });
   aplicarRecuento(db, id, { conMovido: true }, AUTOR);
 
   despues(10);
   sacar(db, repetida);
-  expect([leerStock(db, varianteId), [...loCorregido(db, id)]]).toEqual([33, [[varianteId, -1]]]);
+  expect([leerStock(db, varianteId), [...loCorregido(db, id)]]).toEqual([23, [[varianteId, -1]]]);
+  expect(lotesDelProducto(db, yerba.id)).toMatchObject([{ queda: 23 }]);
   // The next delivery isn't taken for something that this count found.
   expect(quizasYaContadas(db, renglones)).toEqual([]);
 });

@@ -95,10 +95,10 @@ export function moverSalida(
   { varianteId, cantidad }: Salida,
   { perdida, ...causa }: CausaSalida,
 ): void {
+  if (!perdida && causa.ocurrio) reponerLoYaContado(db, varianteId, cantidad, causa.ocurrio, causa.usuarioId);
   moverStock(db, varianteId, -cantidad, { ...causa, tipo: cantidad > 0 ? 'venta' : 'devolucion' });
   if (perdida)
     moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: perdida, perdida: true });
-  else if (causa.ocurrio) reponerLoYaContado(db, varianteId, cantidad, causa.ocurrio, causa.usuarioId);
 }
 
 interface CausaSalida extends Omit<Causa, 'tipo' | 'perdida'> {

@@ -142,9 +142,9 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
   for (const { varianteId, delta } of listaDe(stock)) {
     const causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien } as const;
     const [cual, sale] = [idDe(varianteId), numeroDe(delta)];
-    moverStock(db, cual, -sale, causa);
     // What was counted since stays.
     reponerLoYaContado(db, cual, sale, trajo, quien, 'se deshizo una importación');
+    moverStock(db, cual, -sale, causa);
   }
   activarPerdidas(db, sql`referencia = ${referencia(Number(entidadId))}`, false);
   for (const tabla of TABLAS_CON_NOMBRE) olvidarSinUso(db, tabla, idsDe(conNombre[tabla]));
