@@ -1,7 +1,7 @@
 import { test } from 'vitest';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
-import { cargar, demorar } from './mostrador.ts';
+import { cargar, demorar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('Enter pressed again by somebody who waits answers no page that is still unread', async () => {
@@ -40,4 +40,23 @@ test('nothing is sent without the article that was just picked', async () => {
   await pulsar('Enter', 'Enter', 'Control+Enter');
   contestar();
   await dice(dialogo).toMatch(/Presupuesto N.º 1.*Martillo/s);
+});
+
+test('an Enter pressed by heart pays no amount that is still unread', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  const { id, codigo } = await cargar(dueno, 'Yerba', 1000, '7790000000017');
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, vuelto, dialogo } = mirarMostrador(pagina);
+  await listo();
+  await escanear(codigo);
+  await total('$ 1.000,00');
+  await dueno.patch(`/productos/${id}`, { precioCentavos: 1200_00 });
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('Enter');
+  await pagina.getByText('El total ya no es $ 1.000,00').waitFor();
+  await pagina.keyboard.press('Enter');
+  await teclear('2000\n');
+  await vuelto('$ 800,00');
 });

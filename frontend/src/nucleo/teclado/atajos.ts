@@ -36,10 +36,17 @@ const DOBLE_MS = 250;
 let teclaAnterior = '';
 let sinLeerHasta = Number.NEGATIVE_INFINITY;
 let dobleHasta = Number.NEGATIVE_INFINITY;
+let inesperadoHasta = Number.NEGATIVE_INFINITY;
 
 /** An Enter brought a question, or the service's answer to a form. */
 export function hayQueLeer(): void {
   sinLeerHasta = performance.now() + PARA_LEER_MS;
+}
+
+/** It brought another question than the one that people answer without looking. */
+export function nadieLoEsperaba(): void {
+  hayQueLeer();
+  inesperadoHasta = sinLeerHasta;
 }
 
 /** An Enter sent a form, which may be gone by now. */
@@ -58,7 +65,7 @@ window.addEventListener(
     if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
     const sinLeer = timeStamp < sinLeerHasta && document.querySelector('form, [role=dialog]');
     // Where people type ahead, since what comes next is always the same.
-    const deMemoria = document.querySelector('[data-de-memoria]');
+    const deMemoria = timeStamp >= inesperadoHasta && document.querySelector('[data-de-memoria]');
     const deMas = otraVez && !deMemoria && (sinLeer || timeStamp < dobleHasta);
     if (!repeat && !deMas) return;
     evento.preventDefault();

@@ -108,6 +108,7 @@ async function preguntarCierre(
       (r) => <Cobro tarifas={config} rechazado={rechazado} {...r} />,
       {
         cede: !rechazado && !hayTarea('entrada'),
+        inesperada: rechazado !== undefined,
       },
     );
     if (typeof respuesta !== 'function') return respuesta;

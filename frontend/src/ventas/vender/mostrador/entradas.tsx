@@ -185,7 +185,10 @@ export async function agregarCompleto(leido: RenglonNuevo, dicha: boolean, produ
 async function elegirArticulo(producto: FichaProducto, { varianteId, codigo }: Entrada) {
   const variante = producto.variantes.find((v) => v.id === varianteId) ?? varianteSegura(producto, codigo);
   if (variante) return articuloDe(producto, variante);
-  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
-    <ElegirVariante producto={producto} buscado={codigo} alElegir={alResponder} alCerrar={alCerrar} />
-  ));
+  return preguntar<Articulo>(
+    ({ alResponder, alCerrar }) => (
+      <ElegirVariante producto={producto} buscado={codigo} alElegir={alResponder} alCerrar={alCerrar} />
+    ),
+    { inesperada: true },
+  );
 }
