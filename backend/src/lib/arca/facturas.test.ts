@@ -308,6 +308,31 @@ test('what was invoiced again and came back once more is credited once', async (
   );
 });
 
+test('what came back stays credited once when its annulment is undone, and an invoice goes back with what was invoiced again of it', async () => {
+  const { db, facturar, pasar, pan } = comercioQueFactura();
+  const original = facturar();
+  const cambio = facturar({ items: [{ varianteId: pan, cantidad: 2 }, devolver(original)] });
+  // Its invoice is for more than the exchange charged from here on.
+  descartar(db, 2, AUTOR);
+  const vuelta = facturar({ items: [devolver(cambio)], reintegro: { medio: 'efectivo' } });
+  await pasar();
+  anular(db, vuelta)();
+  const vouchers = [
+    'Factura B 121000 autorizado',
+    'Nota B 121000 descartado → 1',
+    'Factura B 221000 autorizado',
+    'Nota B 110500 autorizado → 3',
+    'Factura B 110500 descartado → 4',
+  ];
+  expect(todos(db)).toEqual(vouchers);
+
+  anular(db, vuelta);
+  await pasar();
+  pedirNotaCredito(db, 3, AUTOR);
+  expect(rechazo(() => pedirNotaCredito(db, 6, AUTOR))).toContain('ya se acreditó todo');
+  expect(todos(db).slice(5)).toEqual(['Factura B 110500 autorizado → 4', 'Nota B 221000 pendiente → 3']);
+});
+
 test('goods that are the customer’s again are invoiced, also when notes had left nothing of their invoice', async () => {
   const { db, facturar, pasar, yerba } = comercioQueFactura();
   const original = facturar({ items: [{ varianteId: yerba, cantidad: 2 }], facturar: false });
