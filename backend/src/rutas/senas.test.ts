@@ -184,10 +184,14 @@ test('a layaway is undone with all that was paid for it, while that money is sti
 
   const anterior = await reservar();
   cerrarCaja(db, { contadoCentavos: 0 }, dueno.id);
-  for (const cambioId of [anterior.cambio, cambio]) {
+  // Whoever takes back that it was given back gives it no second time.
+  for (const [cambioId, comoSeguir] of [
+    [anterior.cambio, 'Para devolver la plata, hacé un retiro en la caja de hoy.'],
+    [cambio, 'Ya se había devuelto. Si te la vuelven a dar, cobrala de nuevo.'],
+  ] as const) {
     expect((await dueno.deshacer(cambioId)).cuerpo.error).toEqual({
       mensaje: 'Ese cobro es de una caja que ya se cerró.',
-      comoSeguir: 'Para devolver la plata, hacé un retiro en la caja de hoy.',
+      comoSeguir,
     });
   }
   expect(stock()).toEqual([8, 8, 10]);

@@ -136,7 +136,9 @@ export function verificarCajaAbierta(db: Base, cobroId: number): void {
   throw new CajaContada(
     contado.entro ? cobroId : null,
     'Ese cobro es de una caja que ya se cerró.',
-    'Para devolver la plata, hacé un retiro en la caja de hoy.',
+    contado.entro
+      ? 'Para devolver la plata, hacé un retiro en la caja de hoy.'
+      : 'Ya se había devuelto. Si te la vuelven a dar, cobrala de nuevo.',
   );
 }
 
