@@ -141,6 +141,30 @@ test('a long order is received past its deleted article, and asks for a cost tha
   expect([yerba.stock(), fideos.stock(), alfajor.stock(), t.enCaja()]).toEqual([62, 0, 22, 50_000]);
 });
 
+test('a purchase that is loaded anew after its till was counted is not paid out of the next one by Enter alone', async () => {
+  const t = await kiosco('/compras/nueva');
+  const { pagina, pulsar, teclear, dialogo, enCampo, yerba, dueno } = t;
+  const { compra } = t.recibir([yerba.renglon(3)], { medio: 'efectivo' });
+  t.cerrarLaCaja();
+  await dueno.post('/caja/abrir', { inicialCentavos: 50_000 });
+  await dueno.post(`/compras/${compra.id}/anular`);
+
+  await enCampo('Productos');
+  await t.escanear(YERBA);
+  await enCampo('Cantidad de Yerba');
+  await teclear('2');
+  await pulsar('F4');
+  const cierre = dialogo(/^Compra por/);
+  await cierre.getByLabel('Proveedor', { exact: true }).selectOption('Distribuidora Sur');
+  await dice(cierre).toContain('Tenés $ 30,00 a favor: se usa para lo que quede a pagar.');
+  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).press('Enter');
+  await dice(cierre).toContain('Falta completar: Qué pagás ahora.');
+  await cierre.getByLabel('Nada: queda a pagar').check();
+  await pulsar('Enter');
+  await dialogo('Compra N.º 2 · Distribuidora Sur').waitFor();
+  expect([t.saldo(), t.enCaja()]).toEqual([-1000, 50_000]);
+});
+
 test('an expense of today leaves the till, counts on the last day asked for, and stays in a closed till', async () => {
   const t = await kiosco('/gastos');
   const { pagina, pulsar, teclear, dialogo, enCampo } = t;

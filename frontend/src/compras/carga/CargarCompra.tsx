@@ -6,14 +6,15 @@ import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
-import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
+import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
+import { decirSaldo } from '@/compras/proveedores/saldo.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
-import { atarCampos, type Formulario } from '@/nucleo/componentes/formulario.ts';
+import { atarCampos, cambiosDe, type Formulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type Borrador, cambiar, compraEnCurso } from './borrador.ts';
@@ -44,13 +45,16 @@ interface APagar extends Borrador {
   medio: MedioProveedor;
 }
 
-/** Paid in cash, unless somebody says otherwise or the till hasn't that much: then they are asked. */
-function conPropuesta(borrador: Borrador, enCajaCentavos: number): APagar {
+/**
+ * Paid in cash, unless somebody says otherwise. They are asked when the till hasn't that much, or when the supplier has
+ * money of the shop's already, as after a purchase that was annulled.
+ */
+function conPropuesta(borrador: Borrador, enCajaCentavos: number, aFavor: boolean): APagar {
   const alcanza = enCajaCentavos >= totalDe(borrador.renglones);
   const { paga, medio } = borrador;
   return {
     ...borrador,
-    paga: paga ?? (alcanza ? 'todo' : null),
+    paga: paga ?? (alcanza && !aFavor ? 'todo' : null),
     medio: medio ?? (alcanza ? 'efectivo' : 'transferencia'),
   };
 }
@@ -68,8 +72,13 @@ const faltaProveedor = ({ paga, proveedorId }: Borrador) =>
 function Cierre({ alCerrar }: { alCerrar(): void }) {
   const caja = useConsulta<EstadoCaja>(useSesion().puede('caja') ? '/caja' : null);
   const enCaja = caja.data?.actual?.efectivoEsperadoCentavos ?? 0;
-  const f = atarCampos(conPropuesta(useCelda(compraEnCurso), enCaja), (cambio) =>
-    cambiar(compraEnCurso, (b) => cambio(conPropuesta(b, enCaja))),
+  const proveedores = useProveedores();
+  const saldoDe = ({ proveedorId }: Borrador) =>
+    proveedores.data?.find(({ id }) => id === proveedorId)?.saldoCentavos ?? 0;
+  const proponerPago = (b: Borrador) => conPropuesta(b, enCaja, saldoDe(b) < 0);
+  const f = atarCampos(proponerPago(useCelda(compraEnCurso)), (cambio) =>
+    // What is only proposed stays so: it depends on whose purchase it is.
+    cambiar(compraEnCurso, (b) => cambiosDe(proponerPago(b), cambio(proponerPago(b)))),
   );
   const { renglones, medio, fecha } = f.datos;
   const total = totalDe(renglones);
@@ -84,7 +93,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       return {
         ...{ pedidoId: pedido?.id, proveedorId, factura, remito, fecha, medio, vence, notas, importacion },
         renglones: comoEntrada(borrador.renglones),
-        pagoCentavos: pagoDe(conPropuesta(borrador, enCaja)),
+        pagoCentavos: pagoDe(proponerPago(borrador)),
         precios: aceptados(precios),
         yaContadas: contadas.elegidas,
       };
@@ -104,7 +113,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     { enFormulario: true },
   );
 
-  if (caja.isLoading) return null;
+  if (caja.isLoading || proveedores.isLoading) return null;
   if (precios.length > 0) {
     return (
       <RevisarPrecios
@@ -144,20 +153,29 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       <CamposFactura f={f} totalCentavos={total} />
       <YaContadas {...contadas} />
       <Divider />
-      <Pago f={f} total={total} />
+      <Pago f={f} total={total} saldoCentavos={saldoDe(f.datos)} />
       <CampoNotas {...f.texto('notas')} />
     </Dialogo>
   );
 }
 
-function Pago({ f, total }: { f: Formulario<APagar>; total: number }) {
+interface PropsPago {
+  f: Formulario<APagar>;
+  total: number;
+  /** The supplier's, before this purchase. */
+  saldoCentavos: number;
+}
+
+function Pago({ f, total, saldoCentavos }: PropsPago) {
   const { paga } = f.datos;
+  const aFavor =
+    saldoCentavos < 0 ? `${decirSaldo(saldoCentavos)}: se usa para lo que quede a pagar.` : undefined;
   const resto = total - pagoDe(f.datos);
   return (
     <>
       <Eleccion
         titulo="Qué pagás ahora"
-        ayuda={faltaProveedor(f.datos) ? ELEGI_PROVEEDOR : undefined}
+        ayuda={faltaProveedor(f.datos) ? ELEGI_PROVEEDOR : aFavor}
         opciones={[
           { valor: 'todo', titulo: 'Todo' },
           { valor: 'parte', titulo: 'Una parte' },
