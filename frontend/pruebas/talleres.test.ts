@@ -160,8 +160,10 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
 test('the first car that a new wash receives comes in with the service that is loaded for it', async () => {
   const t = await local('lavadero', '/lavadero', () => {});
   await t.enCampo('Patente');
+  await t.escanear(FILTRO);
+  await t.pagina.getByText('Acá no se usa el lector.').waitFor();
   await t.teclear('ab123cd\n');
-  await dice(t.ventana).toContain('Todavía no hay servicios');
+  await dice(t.ventana).toMatch(/AB 123 CD.*Todavía no hay servicios/s);
   await t.pulsar('Enter');
   await t.enCampo('Nombre');
   await t.teclear('Lavado común\n15000\n');

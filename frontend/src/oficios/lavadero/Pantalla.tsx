@@ -104,6 +104,8 @@ function Fila({ fila, ahora }: { fila: FilaLavadero; ahora: number }) {
           autoFocus
           data-autofocus
           autoComplete="off"
+          // An article's code is no plate: the reader leaves a field that names its keys alone.
+          inputMode="text"
           aria-label="Patente"
           placeholder="Patente"
           maxLength={12}
