@@ -208,9 +208,9 @@ test('whoever adds a supplier on the way goes on with the purchase by keyboard',
   await dialogo('Compra N.º 1 · Oeste').waitFor();
 });
 
-test('a supplier that was deleted while it was owed is paid from "A pagar"', async () => {
-  const { pagina, pulsar, yerba, recibir, saldo, dialogo, sur, dueno } = await kiosco('/proveedores');
-  recibir([yerba.renglon(3)], { pagoCentavos: 0 });
+test('a supplier that was deleted while it was owed is paid from "A pagar", and not in cash that the till lacks', async () => {
+  const { pagina, pulsar, yerba, recibir, saldo, enCaja, dialogo, sur, dueno } = await kiosco('/proveedores');
+  recibir([yerba.renglon(51)], { pagoCentavos: 0 });
   await dueno.post(`/proveedores/${sur}/borrar`);
   await pagina.getByText('A pagar', { exact: true }).click();
   await pagina.getByRole('grid', { name: 'A pagar' }).focus();
@@ -220,5 +220,5 @@ test('a supplier that was deleted while it was owed is paid from "A pagar"', asy
   await dialogo('Pagarle a Distribuidora Sur').waitFor();
   await pulsar('Control+Enter');
   await pagina.getByText('Pago anotado. Quedás al día.').waitFor();
-  expect(saldo()).toBe(0);
+  expect([saldo(), enCaja()]).toEqual([0, 50_000]);
 });

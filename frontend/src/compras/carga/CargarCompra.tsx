@@ -1,15 +1,14 @@
 import { Divider } from '@mantine/core';
 import { useState } from 'react';
-import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
 import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useEfectivoEnCaja } from '@/caja/efectivo.ts';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
 import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { decirSaldo } from '@/compras/proveedores/saldo.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -70,8 +69,8 @@ const faltaProveedor = ({ paga, proveedorId }: Borrador) =>
   paga !== null && paga !== 'todo' && proveedorId === null;
 
 function Cierre({ alCerrar }: { alCerrar(): void }) {
-  const caja = useConsulta<EstadoCaja>(useSesion().puede('caja') ? '/caja' : null);
-  const enCaja = caja.data?.actual?.efectivoEsperadoCentavos ?? 0;
+  const efectivo = useEfectivoEnCaja();
+  const enCaja = efectivo ?? 0;
   const proveedores = useProveedores();
   const saldoDe = ({ proveedorId }: Borrador) =>
     proveedores.data?.find(({ id }) => id === proveedorId)?.saldoCentavos ?? 0;
@@ -113,7 +112,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     { enFormulario: true },
   );
 
-  if (caja.isLoading || proveedores.isLoading) return null;
+  if (efectivo === undefined || proveedores.isLoading) return null;
   if (precios.length > 0) {
     return (
       <RevisarPrecios

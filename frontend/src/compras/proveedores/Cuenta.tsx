@@ -5,6 +5,7 @@ import type { CuentaProveedor, EstadoDeCuenta, MovimientoProveedor } from '#serv
 import { type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
 import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useEfectivoEnCaja } from '@/caja/efectivo.ts';
 import { Ajuste } from '@/clientes/ficha/Ajuste.tsx';
 import { Resumen } from '@/clientes/ficha/Resumen.tsx';
 import { CampoMedioProveedor } from '@/compras/Campos.tsx';
@@ -117,14 +118,20 @@ export function Cuenta({ estado, edita, verCompra }: Props) {
 
 export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(): void }) {
   const { proveedorId, nombre, saldoCentavos } = cuenta;
-  const f = useFormulario<{ importeCentavos: number | null; medio: MedioProveedor; detalle: string }>({
+  const enCaja = useEfectivoEnCaja();
+  const f = useFormulario<{
+    importeCentavos: number | null;
+    medio: MedioProveedor | null;
+    detalle: string;
+  }>({
     importeCentavos: saldoCentavos > 0 ? saldoCentavos : null,
-    medio: 'efectivo',
+    medio: null,
     detalle: '',
   });
-  const { importeCentavos, medio } = f.datos;
+  const { importeCentavos } = f.datos;
+  const medio = f.datos.medio ?? ((enCaja ?? 0) >= (importeCentavos ?? 0) ? 'efectivo' : 'transferencia');
   const pagar = useAccion(
-    (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, f.datos),
+    (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, { ...f.datos, medio }),
     {
       aviso: (despues) => `Pago anotado. ${decirDespues(despues.saldoCentavos)}`,
       deshacer: true,
@@ -135,6 +142,7 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
       },
     },
   );
+  if (enCaja === undefined) return null;
   return (
     <Dialogo
       titulo={`Pagarle a ${nombre}`}
@@ -148,7 +156,7 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
         description={decirDespues(saldoCentavos - (importeCentavos ?? 0))}
         {...f.campo('importeCentavos')}
       />
-      <CampoMedioProveedor {...f.campo('medio')} />
+      <CampoMedioProveedor {...f.campo('medio')} valor={medio} />
       <TextInput label="Detalle" placeholder="Recibo 0001-234" maxLength={120} {...f.texto('detalle')} />
     </Dialogo>
   );
