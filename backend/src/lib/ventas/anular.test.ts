@@ -123,6 +123,8 @@ test('a sale that others have built on, or whose till is counted, stays', () => 
   const otra = vender(db, { items });
   anularVenta(db, otra.id, '', AUTOR);
   expect(rechazo(() => anularVenta(db, otra.id, '', AUTOR))).toBe('Esa venta ya está anulada.');
+  const deAnulada = { varianteId: remera, cantidad: 1, devuelveItemId: otra.renglones[0]?.id };
+  expect(rechazo(() => vender(db, { items: [deAnulada] }))).toMatch(/^La venta N\.º 4 está anulada/);
   cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
   expect(rechazo(deshacerUltimo)).toMatch(/./);
   expect(rechazo(() => anularVenta(db, original.id, '', AUTOR))).toMatch(

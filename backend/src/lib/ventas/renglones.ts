@@ -264,6 +264,7 @@ interface Vendido {
   cantidad: number;
   ventaId: number;
   ventaNumero: number;
+  anulada: 0 | 1;
   /** What came back already. */
   devuelto: number;
   /** What the customer has taken of it. */
@@ -279,6 +280,12 @@ function vuelveConTicket(
   const vendido = leerVendido(v.db, idDe(indicado.devuelveItemId));
   if (vendido?.varianteId !== variante.id || vendido.cantidad <= 0) {
     throw new ErrorUsuario(`No encontramos ${variante.etiqueta} en la venta original.`);
+  }
+  if (vendido.anulada) {
+    throw new ErrorUsuario(
+      `La venta N.º ${vendido.ventaNumero} está anulada: de ella no vuelve nada.`,
+      `Quitá ${variante.etiqueta} del cambio.`,
+    );
   }
   const delMismo = anteriores.filter((r) => r.vendido?.itemId === vendido.itemId);
   const sinEntregar = indicado.sinEntregar === true;
@@ -340,10 +347,10 @@ function leerVendido(db: Base, itemId: number): Vendido | undefined {
   return fila<Vendido>(
     db,
     sql`SELECT i.id AS itemId, i.variante_id AS varianteId, i.sena_item_id AS senaItemId, i.cantidad,
-               v.id AS ventaId, v.numero AS ventaNumero,
+               v.id AS ventaId, v.numero AS ventaNumero, v.estado = 'anulada' AS anulada,
                ${devueltoDe(sql`i.id`)} AS devuelto, ${QUE_SALIO} AS salio
         FROM venta_items i JOIN ventas v ON v.id = i.venta_id
-        WHERE i.id = ${itemId} AND v.estado = 'cerrada'`,
+        WHERE i.id = ${itemId}`,
   );
 }
 
