@@ -18,7 +18,7 @@ import { obtenerOperacion } from '../rodados/operaciones/ficha.ts';
 import { registrarPagoOperacion } from '../rodados/operaciones/pagos.ts';
 import { crearOperacion } from '../rodados/operaciones/reservar.ts';
 import { guardarUnidad } from '../rodados/unidades/guardar.ts';
-import { guardarEncargo, senaDelEncargo } from '../ventas/encargos.ts';
+import { borrarEncargo, guardarEncargo, senaDelEncargo } from '../ventas/encargos.ts';
 import { crearSena, obtenerSena, pagarSena, senaDisponible } from '../ventas/senas.ts';
 import { emitirVale, listarVales, obtenerVale, usarVale } from '../ventas/vales.ts';
 import { cerrarCaja } from './caja.ts';
@@ -215,6 +215,19 @@ test('of a deposit, what was typed too much goes back, and never what was used',
   expect(() => devolver(2001)).toThrow('Quedan $ 20,00 para devolver.');
   devolver(2000);
   expect(() => devolver(1)).toThrow('De esa plata no queda nada para devolver.');
+});
+
+test('no deposit comes back to an order that was deleted since, where nobody would see it', () => {
+  const db = baseConDueno();
+  encargo(db, null, 3000);
+  cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
+  const devuelto = devolverCobro(db, TODAS, 1, { medio: 'efectivo' }, AUTOR);
+  borrarEncargo(db, 1, AUTOR);
+  const borrado = ultimoCambio(db);
+  expect(() => deshacer(db, devuelto, AUTOR)).toThrow('Ese encargo se borró después.');
+  deshacer(db, borrado, AUTOR);
+  deshacer(db, devuelto, AUTOR);
+  expect(senaDelEncargo(db, 1)).toBe(3000);
 });
 
 function rechazo(hacer: () => unknown): unknown {

@@ -132,7 +132,12 @@ export const SENA_DE_ENCARGO: Devolvible = {
   efecto: 'El encargo sigue anotado, con menos seña.',
   disponible: senaDelEncargo,
   quitar: (db, { refId }, centavos) => sumarSena(db, refId, -centavos),
-  reponer: (db, { refId }, centavos) => sumarSena(db, refId, centavos),
+  reponer(db, { refId }, centavos) {
+    if (leerFila(db, 'encargo', refId)?.activo !== 1) {
+      throw new ErrorUsuario('Ese encargo se borró después.', 'Deshacé primero eso.');
+    }
+    sumarSena(db, refId, centavos);
+  },
 };
 
 function sumarSena(db: Base, id: number, centavos: number): void {
