@@ -42,7 +42,8 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
   });
   const { importeCentavos, medio } = f.datos;
   const plata = formatearMoneda(importeCentavos ?? 0, moneda);
-  const devolver = useAccion((api) => api.post(`/cobros/${cobroId}/devolucion`, f.datos), {
+  const datos = { ...f.datos, disponibleCentavos: disponible };
+  const devolver = useAccion((api) => api.post(`/cobros/${cobroId}/devolucion`, datos), {
     aviso: `Devolviste ${plata}`,
     deshacer: true,
     enFormulario: true,

@@ -206,9 +206,12 @@ test('of a deposit, what was typed too much goes back, and never what was used',
   const db = baseConDueno();
   encargo(db, null, 30_000);
   cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
-  const devolver = (importeCentavos: number) =>
-    devolverCobro(db, TODAS, 1, { medio: 'efectivo', importeCentavos }, AUTOR);
-  devolver(27_000);
+  const devolver = (importeCentavos: number, disponibleCentavos?: number) =>
+    devolverCobro(db, TODAS, 1, { medio: 'efectivo', importeCentavos, disponibleCentavos }, AUTOR);
+  devolver(2000, 30_000);
+  // Another till gave some back since, or this one did and never heard so.
+  expect(() => devolver(2000, 30_000)).toThrow('Quedan $ 280,00 para devolver.');
+  devolver(25_000, 28_000);
   expect(senaDelEncargo(db, 1)).toBe(3000);
   const items = [{ varianteId: unica(producto(db, 'Canilla', { precioCentavos: 1000 })), cantidad: 1 }];
   vender(db, { items, pagos: [{ medio: 'sena_encargo', refId: 1, importeCentavos: 1000 }] });

@@ -3,7 +3,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, sql, transaccion } from '../../db/sql.ts';
 import { type Derecho, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { type Campos, campos, idDe, numeroDe } from '../nucleo/entrada.ts';
+import { type Campos, campos, controlarMostrado, idDe, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado, sinPermiso } from '../nucleo/errores.ts';
 import { obtenerUsuario } from '../nucleo/usuarios.ts';
 import {
@@ -81,7 +81,10 @@ export function cobroPorDevolver(db: Base, id: number, usuarioId: number): PorDe
   };
 }
 
-/** `datos` is {medio, importeCentavos}; the amount counts for deposits alone. Gives the change that can be undone. */
+/**
+ * `datos` is {medio, importeCentavos, disponibleCentavos}. The last two count for deposits alone: how much of one goes
+ * back, and how much the screen said that there was. Gives the change that can be undone.
+ */
 export function devolverCobro(
   db: Base,
   funciones: ReadonlySet<Funcion>,
@@ -98,8 +101,10 @@ export function devolverCobro(
       throw yaSeDevolvio();
     }
     const { medio, importe } = validarCobro(db, funciones, datos.medio, pedido);
-    if (disponible !== undefined && importe > disponible) {
-      throw new ErrorUsuario(`Quedan ${formatearImporte(disponible)} para devolver.`);
+    if (disponible !== undefined) {
+      const quedan = `Quedan ${formatearImporte(disponible)} para devolver.`;
+      controlarMostrado(datos.disponibleCentavos, disponible, quedan);
+      if (importe > disponible) throw new ErrorUsuario(quedan);
     }
     pagado.quitar?.(db, cobro, importe);
     const devolucionId = registrarCobro(
