@@ -117,14 +117,14 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
   await pagina.getByLabel('Cuánto hay').fill('1');
   await pulsar('Tab');
   // What broke is taken off, whatever it was typed as.
-  await teclear('Rotura: manchada');
+  await teclear('Llegó rota');
   await pagina.getByLabel('Cuánto sale').waitFor();
   await pagina.getByRole('button', { name: 'Ajustar a 3' }).waitFor();
   await pulsar('Enter');
   await pagina.getByRole('button', { name: 'Ajustar · M: hay 3' }).waitFor();
   expect(await barreras()).toEqual([]);
   await pagina.getByRole('tab', { name: 'Historial de stock' }).click();
-  await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Rotura: manchada · M');
+  await dice(pagina.getByRole('grid', { name: 'Movimientos de stock' })).toContain('Llegó rota · M');
   expect(await guardada()).toMatchObject({ precioCentavos: 2_750_000, stock: 6 });
 
   await pagina.goto(`${comercio.url}/productos/nuevo`);

@@ -43,12 +43,19 @@ const MODOS = {
   },
 };
 
-/** Also where more is said of it: "Rotura de un estante". */
+/** In people's own words. What arrived broken went out. */
+const EN_SUS_PALABRAS = [
+  [/\b(rot(o|a|os|as|ura|uras)\b|romp|venc|falt|rob|perd|pudr|consum|tir(e|o|amos|aron)\b)/, MODOS.resta],
+  [/\b(entro|entraron|lleg|ingres)/, MODOS.suma],
+] as const;
+
+/** Also where more is said of it, "Rotura de un estante", or the same otherwise, "Se rompieron". */
 function modoDe(motivo: string) {
   const dicho = normalizarBusqueda(motivo);
-  return Object.values(MODOS).find(({ motivos }) =>
-    motivos.some((habitual) => dicho.startsWith(normalizarBusqueda(habitual))),
+  const habitual = Object.values(MODOS).find(({ motivos }) =>
+    motivos.some((suyo) => dicho.startsWith(normalizarBusqueda(suyo))),
   );
+  return habitual ?? EN_SUS_PALABRAS.find(([palabras]) => palabras.test(dicho))?.[1];
 }
 
 /** With a `motivo`, it starts as something that went out for that reason. */
