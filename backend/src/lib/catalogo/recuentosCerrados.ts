@@ -73,10 +73,7 @@ export function reponerLoYaContado(
   explicar(db, varianteId, recuento, { cuanto: redondear(salio - faltaba), porque, usuarioId });
 }
 
-/**
- * The same before `sale` goes back out, which was entered at the instant `entro`: as much of it as a later count missed was
- * never on the shelf.
- */
+/** The same before `sale` goes back out, which was entered at the instant `entro`: what a later count missed never came. */
 export function reponerLoQueFaltaba(
   db: Base,
   varianteId: number,
@@ -84,7 +81,13 @@ export function reponerLoQueFaltaba(
   entro: string,
   usuarioId: number | null,
 ): void {
-  const recuento = contadoDespues(db, varianteId, entro);
+  const recuento = fila<Contado>(
+    db,
+    sql`SELECT r.id, r.nombre, ROUND(SUM(m.cantidad), 3) AS neto
+        FROM recuentos r JOIN movimientos_stock m ON m.referencia = 'recuento:' || r.id
+        WHERE r.estado = 'aplicado' AND r.cerrado > ${entro} AND m.tipo = 'recuento' AND m.variante_id = ${varianteId}
+        GROUP BY r.id HAVING neto < 0 ORDER BY r.cerrado LIMIT 1`,
+  );
   if (!recuento) return;
   const cuanto = loQueFaltaba(recuento, sale);
   explicar(db, varianteId, recuento, { cuanto, porque: 'no había llegado', usuarioId, perdida: true });
@@ -99,9 +102,12 @@ interface Contado {
 
 /** The first closed count that looked at the article after that instant. */
 function contadoDespues(db: Base, varianteId: number, instante: string): Contado | undefined {
-  const recuento = fila<{ id: number; nombre: string }>(
+  return fila(
     db,
-    sql`SELECT r.id, r.nombre FROM recuentos r
+    sql`SELECT r.id, r.nombre, COALESCE((
+          SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
+          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto
+        FROM recuentos r
         LEFT JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id = ${varianteId}
         WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
           AND IIF(i.empezado IS NULL, ${varianteId} IN (
@@ -109,13 +115,6 @@ function contadoDespues(db: Base, varianteId: number, instante: string): Contado
                 WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id), i.empezado > ${instante})
         ORDER BY r.cerrado LIMIT 1`,
   );
-  if (!recuento) return undefined;
-  const neto = dato<number | null>(
-    db,
-    sql`SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
-        WHERE tipo = 'recuento' AND referencia = ${referenciaRecuento(recuento.id)} AND variante_id = ${varianteId}`,
-  );
-  return { ...recuento, neto: neto ?? 0 };
 }
 
 const loQueFaltaba = ({ neto }: Contado, salio: number) => Math.max(0, Math.min(salio, -neto));

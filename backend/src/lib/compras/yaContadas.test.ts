@@ -33,30 +33,41 @@ test('a delivery that a count found on the shelf is not there twice once its pur
   expect(recibir([])).toBe(57);
 });
 
-test.each([
-  ['annulled', (db: Base, { compra }: CambioDeCompra) => anularCompra(db, compra.id, 'Dos veces', AUTOR)],
-  ['undone', (db: Base, { cambioId }: CambioDeCompra) => deshacer(db, cambioId, AUTOR)],
-])('a purchase that was entered twice, and %s once a count missed it, leaves the stock once', (_, sacar) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const despues = (dias: number) => vi.setSystemTime(Date.now() + dias * 86_400_000);
-  const db = baseConDueno();
-  const yerba = producto(db, 'Yerba');
-  const varianteId = unica(yerba);
-  const renglones = [{ varianteId, cantidad: 24, costoCentavos: 100, vencimiento: '2999-01-01' }];
-  const recibir = () => recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
-  recibir();
-  const repetida = recibir();
-  despues(1);
-  const { id } = crearRecuento(db, {}, AUTOR);
-  // One was stolen besides.
-  contar(db, id, { varianteId, cantidad: 23 });
-  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+const anular = (db: Base, { compra }: CambioDeCompra) => anularCompra(db, compra.id, 'Dos veces', AUTOR);
+const volverAtras = (db: Base, { cambioId }: CambioDeCompra) => deshacer(db, cambioId, AUTOR);
 
-  despues(10);
-  sacar(db, repetida);
-  expect([leerStock(db, varianteId), [...loCorregido(db, id)]]).toEqual([23, [[varianteId, -1]]]);
-  expect(lotesDelProducto(db, yerba.id)).toMatchObject([{ queda: 23 }]);
-  // The next delivery isn't taken for something that this count found.
-  expect(quizasYaContadas(db, renglones)).toEqual([]);
-});
+test.each([
+  ['before', 'annulled', anular],
+  ['before', 'undone', volverAtras],
+  ['during', 'annulled', anular],
+])(
+  'a purchase entered twice %s a count that missed it, and then %s, leaves the stock once',
+  (seCarga, _, sacar) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const despues = (dias: number) => vi.setSystemTime(Date.now() + dias * 86_400_000);
+    const db = baseConDueno();
+    const yerba = producto(db, 'Yerba');
+    const varianteId = unica(yerba);
+    const renglones = [{ varianteId, cantidad: 24, costoCentavos: 100, vencimiento: '2999-01-01' }];
+    const recibir = () => recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
+    recibir();
+    const antesDeContar = seCarga === 'before' && recibir();
+    despues(1);
+    const { id } = crearRecuento(db, {}, AUTOR);
+    // One was stolen besides.
+    contar(db, id, { varianteId, cantidad: 23 });
+    despues(1);
+    const repetida = antesDeContar || recibir();
+    despues(1);
+    const dudas = [{ varianteId, dudoso: 24, yaEstaba: true }];
+    aplicarRecuento(db, id, { conMovido: true, dudas }, AUTOR);
+
+    despues(10);
+    sacar(db, repetida);
+    expect([leerStock(db, varianteId), [...loCorregido(db, id)]]).toEqual([23, [[varianteId, -1]]]);
+    expect(lotesDelProducto(db, yerba.id)).toMatchObject([{ queda: 23 }]);
+    // The next delivery isn't taken for something that this count found.
+    expect(quizasYaContadas(db, renglones)).toEqual([]);
+  },
+);
