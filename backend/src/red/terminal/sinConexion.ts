@@ -100,9 +100,7 @@ export function venderSinConexion(copia: CopiaAbierta, cola: Base, id: string, p
   if (situacionEnLaCola(cola, id) === 'rechazada') throw cuandoVuelva();
   if (laTiene(db, id)) return registrarVentaDeCaja(db, pedida, usuario, id);
 
-  const motivo = ventaNoPermitida(pedida);
-  if (motivo)
-    throw new ErrorUsuario(motivo, 'Cobralo con otro medio o esperá a que vuelva la conexión.', 409);
+  controlarQueSePuede(pedida);
   // The main PC finds the labour of a work order by itself.
   const esNuevo = (item: Campos) => !item.ordenItemId && idDe(item.varianteId) > ultimaVariante;
   if (listaDe(pedida.items).some(esNuevo) || leFaltaUnPapel(db, pedida)) throw cuandoVuelva();
@@ -131,18 +129,24 @@ export function venderSinConexion(copia: CopiaAbierta, cola: Base, id: string, p
   }
 }
 
-/** What only the main PC can vouch for. */
-export function ventaNoPermitida(entrada: Campos): string | undefined {
-  if (listaDe(entrada.pagos).some((pago) => pago.medio === 'cuenta')) {
-    return 'Sin conexión con la PC principal no se puede fiar.';
+/** Refuses what only the main PC can vouch for. */
+function controlarQueSePuede({ pagos, items, presupuestoId, beneficio }: Campos): void {
+  const negar = (mensaje: string, comoSeguir = 'Dejá la venta en espera hasta que vuelva la conexión.') =>
+    new ErrorUsuario(mensaje, comoSeguir, 409);
+  if (listaDe(pagos).some((pago) => pago.medio === 'cuenta')) {
+    throw negar(
+      'Sin conexión con la PC principal no se puede fiar.',
+      'Cobralo con otro medio o esperá a que vuelva la conexión.',
+    );
   }
-  if (listaDe(entrada.items).some((item) => item.devuelveItemId || item.pruebaItemId || item.sinTicket)) {
-    return 'Sin conexión con la PC principal no se pueden hacer cambios ni cobrar prendas a prueba.';
+  if (listaDe(items).some((item) => item.devuelveItemId || item.pruebaItemId || item.sinTicket)) {
+    throw negar('Sin conexión con la PC principal no se pueden hacer cambios ni cobrar prendas a prueba.');
   }
-  if (entrada.presupuestoId || entrada.beneficio) {
-    return 'Sin conexión con la PC principal no se pueden cobrar presupuestos ni usar beneficios de clientes.';
+  if (presupuestoId || beneficio) {
+    throw negar(
+      'Sin conexión con la PC principal no se pueden cobrar presupuestos ni usar beneficios de clientes.',
+    );
   }
-  return undefined;
 }
 
 /** Of a sale of this register, as far as the copy knows. */
