@@ -104,7 +104,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         );
         return existe(v.db, senaId) ? senaId : null;
       }
-      controlarSena(v, datos, sena.disponible, sena.usable - sena.usada - importe, 'Reservas');
+      controlarSena(v, datos, sena.disponible, sena.usable - sena.usada - importe, 'Reservas → Cerradas');
       const antes = Math.max(0, sena.usada - sena.usable);
       sena.usada += importe;
       const deMas = sena.usada - sena.usable;
@@ -140,7 +140,7 @@ export const ESPECIALES: Readonly<Record<MedioEspecial, Especial>> = {
         return encargo ? encargoId : null;
       }
       const disponible = senaDelEncargo(v.db, encargoId);
-      controlarSena(v, datos, disponible, disponible - importe, 'Encargos');
+      controlarSena(v, datos, disponible, disponible - importe, 'Encargos → Cerrados');
       const deMas = importe - disponible;
       if (deMas > 0) {
         oAnotar(
