@@ -35,6 +35,7 @@ import {
   loCorregido,
   loCorregidoSinFrenar,
   referenciaRecuento,
+  traerLoYaContado,
 } from './recuentosCerrados.ts';
 import {
   activarPerdidas,
@@ -505,7 +506,11 @@ export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   const id = Number(campos(antes).recuentoId);
   const motivo = 'Deshacer recuento';
   const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referenciaRecuento(id) };
-  for (const [varianteId, delta] of loCorregido(db, id)) moverStock(db, varianteId, -delta, causa);
+  const { cerrado } = leerRecuento(db, id);
+  for (const [varianteId, delta] of loCorregido(db, id)) {
+    if (delta > 0 && cerrado) traerLoYaContado(db, varianteId, cerrado, quien);
+    moverStock(db, varianteId, -delta, causa);
+  }
   activarPerdidas(db, sql`referencia = ${referenciaRecuento(id)}`, false);
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   return undefined;

@@ -141,6 +141,28 @@ function explicar(
   if (perdida) anotarPerdida(db, movimientoId, referencia);
 }
 
+/** What purchases didn't bring since, because the count had found it: once that is undone, they do. */
+export function traerLoYaContado(
+  db: Base,
+  varianteId: number,
+  cerrado: string,
+  usuarioId: number | null,
+): void {
+  for (const { referencia, falta } of filas<{ referencia: `compra:${number}`; falta: number }>(
+    db,
+    sql`SELECT referencia, ROUND(-SUM(cantidad), 3) AS falta FROM movimientos_stock
+        WHERE variante_id = ${varianteId} AND fecha >= ${cerrado} AND +tipo = 'recuento' AND referencia LIKE 'compra:%'
+        GROUP BY referencia HAVING falta > 0`,
+  )) {
+    moverStock(db, varianteId, falta, {
+      tipo: 'recuento',
+      motivo: 'Deshacer recuento',
+      usuarioId,
+      referencia,
+    });
+  }
+}
+
 const DIAS_SIN_CARGAR = 7;
 
 /**

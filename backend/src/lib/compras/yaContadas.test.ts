@@ -18,6 +18,7 @@ test('a delivery that a count found on the shelf is not there twice once its pur
   const { id } = crearRecuento(db, {}, AUTOR);
   contar(db, id, { varianteId, cantidad: 33 });
   aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+  const recuento = ultimoCambio(db);
 
   const renglones = [{ varianteId: caja, cantidad: 2, costoCentavos: 100 }];
   const recibir = (yaContadas: number[]) => {
@@ -30,6 +31,10 @@ test('a delivery that a count found on the shelf is not there twice once its pur
   expect(quizasYaContadas(db, renglones)).toEqual([]);
   deshacer(db, ultimoCambio(db), AUTOR);
   expect([leerStock(db, varianteId), quizasYaContadas(db, renglones)]).toEqual([33, pregunta]);
+  expect(recibir([varianteId])).toBe(33);
+  // Without the count, the purchase is what brought them.
+  deshacer(db, recuento, AUTOR);
+  expect(leerStock(db, varianteId)).toBe(33);
   expect(recibir([])).toBe(57);
 });
 
