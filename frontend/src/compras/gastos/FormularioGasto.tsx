@@ -172,7 +172,9 @@ function decirCaja({ medio, fecha }: DatosGasto, antes?: Gasto): string {
 function Quitar({ gasto, alQuitar }: { gasto: Gasto; alQuitar(): void }) {
   const quitar = useAccion((api) => api.delete<{ cajaCerrada: boolean }>(`/gastos/${gasto.id}`), {
     aviso({ cajaCerrada }) {
-      if (cajaCerrada) return 'Gasto quitado. Su caja ya se cerró y queda como se contó.';
+      if (cajaCerrada) {
+        return 'Gasto quitado. Su caja ya se cerró y queda como se contó. Si lo anotás de nuevo, elegí "Otro" en cómo se pagó.';
+      }
       return gasto.enCaja ? 'Gasto quitado: la plata volvió a la caja' : 'Gasto quitado';
     },
     deshacer: true,
