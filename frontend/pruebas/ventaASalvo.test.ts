@@ -257,25 +257,30 @@ test('what is pressed or answered after charging is for the sale on show, and ne
   const conFactura = await Promise.all([1, 2, 3].map(async (id) => (await venta(id)).comprobantes.length));
   expect(conFactura).toEqual([1, 1, 0]);
 
-  // The service was still looking up a voucher when the sale was paid in cash after all.
-  await escanear(leche.codigo);
-  await total('$ 1.000,00');
-  await pulsar('Enter');
-  await dialogo('¿Cómo paga?');
-  const contestar = await demorar(pagina, '/vales/consultar/*');
-  await pulsar('v');
-  await pagina.getByLabel('Código del vale').waitFor();
-  await teclear(vale.codigo);
-  await pulsar('Enter', 'Escape');
-  await sinDialogo();
-  await pulsar('F9');
-  await registrada(4);
-  await escanear(leche.codigo);
-  const respuesta = pagina.waitForResponse(/vales\/consultar/);
-  contestar();
-  await respuesta;
-  await total('$ 1.000,00');
-  await pulsar('F9');
-  await registrada(5);
-  expect((await venta(5)).pagos).toMatchObject([{ medio: 'efectivo', importeCentavos: 100_000 }]);
+  // The service was still looking up a voucher when the sale was paid in cash after all, or taken back.
+  for (const [seFue, numero] of [
+    ['F9', 5],
+    ['Delete', 6],
+  ] as const) {
+    await escanear(leche.codigo);
+    await total('$ 1.000,00');
+    await pulsar('Enter');
+    await dialogo('¿Cómo paga?');
+    const contestar = await demorar(pagina, '/vales/consultar/*');
+    await pulsar('v');
+    await pagina.getByLabel('Código del vale').waitFor();
+    await teclear(vale.codigo);
+    await pulsar('Enter', 'Escape');
+    await sinDialogo();
+    await pulsar(seFue);
+    await escanear(pan.codigo);
+    await total('$ 100,00');
+    const respuesta = pagina.waitForResponse(/vales\/consultar/);
+    contestar();
+    await respuesta;
+    await total('$ 100,00');
+    await pulsar('F9');
+    await registrada(numero);
+    expect((await venta(numero)).pagos).toMatchObject([{ medio: 'efectivo', importeCentavos: 10_000 }]);
+  }
 });

@@ -27,8 +27,6 @@ interface Soltado {
 export function soltar(antes: Borrador, despues: Borrador): Soltado {
   if (antes.id !== despues.id || despues.envio) return { venta: despues, sueltos: [] };
   if (seVacio(antes, despues) && !estaPaga(despues)) {
-    // With nothing but its lines, it is as good as new without them.
-    if (soloTeniaRenglones(despues)) return { venta: despues, sueltos: [] };
     if (mismoCliente(antes, despues)) return { venta: borradorNuevo(), sueltos: loQueSeNota(despues) };
     // An order left because somebody else was chosen, who is the next one.
     const sueltos = loQueSeNota({ ...despues, cliente: undefined });
@@ -81,7 +79,8 @@ function lazosDelAnticipo(anticipo: Anticipo): Lazo[] {
  */
 export function devolver(ahora: Borrador, antes: Borrador, despues: Borrador): Borrador | undefined {
   if (ahora.id !== despues.id) return undefined;
-  if (despues.id !== antes.id) return estaEmpezada(ahora) ? undefined : antes;
+  // What had nothing but its lines adds them to any sale.
+  if (despues.id !== antes.id && !soloTeniaRenglones(antes)) return estaEmpezada(ahora) ? undefined : antes;
 
   const otroCliente = !mismoCliente(antes, despues);
   if (otroCliente && !mismoCliente(ahora, despues)) return undefined;
