@@ -181,11 +181,15 @@ test('finishing checks the next service, and going back clears it on the order a
   await bien(dueno.put('/ordenes/service', { km: '5.000', meses: 1 }));
   const otro = { proximoKm: 65_000, proximaFecha: '2026-04-30' };
   const anotado = { proximoKm: null, proximaFecha: '2026-04-01', proximoDetalle: 'Aceite y filtros' };
-  expect(await bien(dueno.get(`/ordenes/${id}/service-sugerido`))).toEqual({ ...otro, anotado });
+  expect(await bien(dueno.get(`/ordenes/${id}/service-sugerido`))).toEqual(anotado);
+  await bien(pasar(id, 'cancelada'));
+  const { id: siguiente } = await bien(abrir({ km: 60_000, renglones: [] }));
+  const sugerido = () => bien(dueno.get(`/ordenes/${siguiente}/service-sugerido`));
+  expect(await sugerido()).toEqual({ ...otro, anotado });
   // Only the order that does that service leads to the next one.
   const renglones = [{ descripcion: 'Filtro de aire', delCliente: true }];
-  await bien(dueno.put(`/ordenes/${id}`, { km: 60_000, renglones }));
-  expect(await bien(dueno.get(`/ordenes/${id}/service-sugerido`))).toEqual({
+  await bien(dueno.put(`/ordenes/${siguiente}`, { km: 60_000, renglones }));
+  expect(await sugerido()).toEqual({
     ...otro,
     proximoDetalle: 'Aceite y filtros',
   });

@@ -69,6 +69,7 @@ import { m067 } from './m067-momento-del-stock.ts';
 import { m068 } from './m068-precio-acordado.ts';
 import { m069 } from './m069-sin-entregar.ts';
 import { m070 } from './m070-devuelto-de-cada-venta.ts';
+import { m071 } from './m071-quien-anoto-el-service.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -142,4 +143,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m068,
   m069,
   m070,
+  m071,
 ];

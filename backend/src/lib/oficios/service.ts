@@ -84,15 +84,19 @@ export interface ServiceAlTerminar extends ServiceSugerido {
 
 export function serviceAlTerminar(
   db: Base,
-  orden: { km: number | null; vehiculoId: number; renglones: readonly { descripcion: string }[] },
-): ServiceAlTerminar {
+  orden: { id: number; km: number | null; vehiculoId: number; renglones: readonly { descripcion: string }[] },
+): ServiceAlTerminar | Anotado {
   const sugerido = serviceSugerido(db, orden.km);
-  const anotado = fila<Anotado>(
+  const guardado = fila<Anotado & { ordenId: number | null }>(
     db,
-    sql`SELECT proximo_km AS proximoKm, proxima_fecha AS proximaFecha, proximo_detalle AS proximoDetalle
+    sql`SELECT proximo_km AS proximoKm, proxima_fecha AS proximaFecha, proximo_detalle AS proximoDetalle,
+               proximo_orden_id AS ordenId
         FROM vehiculos WHERE id = ${orden.vehiculoId} AND (proximo_km IS NOT NULL OR proxima_fecha IS NOT NULL)`,
   );
-  if (!anotado) return sugerido;
+  if (!guardado) return sugerido;
+  const { ordenId, ...anotado } = guardado;
+  // It was finished before, at these kilometres, and went back to the workshop.
+  if (ordenId === orden.id) return anotado;
   const hecho = normalizarBusqueda(orden.renglones.map((r) => r.descripcion).join(' '));
   const { proximoDetalle } = anotado;
   return seHizo(proximoDetalle, hecho) ? { ...sugerido, proximoDetalle } : { ...sugerido, anotado };

@@ -146,8 +146,8 @@ export function actualizarKm(db: Base, id: number, km: number | null, corrige: n
   if (km === null) return;
   ejecutar(
     db,
-    sql`UPDATE vehiculos SET km = ${km}, actualizado = ${new Date().toISOString()}
-        WHERE id = ${id} AND (km IS NULL OR km < ${km} OR km = ${corrige})`,
+    sql`UPDATE vehiculos SET km = ${km}, proximo_orden_id = NULL, actualizado = ${new Date().toISOString()}
+        WHERE id = ${id} AND (km IS NULL OR km < ${km} OR (km = ${corrige} AND km <> ${km}))`,
   );
 }
 

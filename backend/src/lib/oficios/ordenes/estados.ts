@@ -71,7 +71,13 @@ export function cambiarEstadoOrden(
     });
     if (proximo_km !== null || proxima_fecha !== null) {
       const descripcion = `Anotó el próximo service de la orden N.º ${orden.numero}`;
-      cambiarVehiculo(db, orden.vehiculoId, { ...service, avisado: null }, descripcion, usuarioId);
+      cambiarVehiculo(
+        db,
+        orden.vehiculoId,
+        { ...service, proximo_orden_id: id, avisado: null },
+        descripcion,
+        usuarioId,
+      );
     }
     const verbo = aprueba && !termina ? 'Anotó que el cliente aprobó' : VERBOS[estado];
     auditarOrden(db, id, antes, `${verbo} la orden N.º ${orden.numero}`, usuarioId);
