@@ -225,12 +225,12 @@ test('what was paid for a sale on hold goes to whichever till takes it back, and
     await dice(dialogo).toContain('$ 3.000,00');
     await m.pulsar('Escape');
     await m.mostrador.sinDialogo();
-    await m.pulsar('F7', 'Enter');
-    await pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
-
+    // The other till hasn't heard of it yet when somebody takes it up there.
     const otra = await puestoDe(donde, quien, '/vender');
     const dialogoDeLaOtra = otra.pagina.getByRole('dialog').last();
-    await otra.pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
+    await mirarMostrador(otra.pagina).listo();
+    await m.pulsar('F7', 'Enter');
+    await pagina.getByRole('button', { name: 'Retomar (1)' }).waitFor();
     await otra.pulsar('F8');
     await otra.pagina.getByRole('row', { name: /Yerba/ }).waitFor();
     await otra.pulsar('Enter');

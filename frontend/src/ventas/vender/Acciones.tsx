@@ -10,6 +10,7 @@ import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { estaEmpezada } from './cuentas/borrador.ts';
 import { Cambio } from './dialogos/Cambio.tsx';
 import { Descuento } from './dialogos/Descuento.tsx';
@@ -28,6 +29,8 @@ export const Acciones = memo(({ empezada }: { empezada: boolean }) => {
   // Another PC may leave one, or take it.
   const enEspera =
     useConsulta<VentaEnEspera[]>('/ventas/espera', undefined, { cada: 15_000 }).data?.length ?? 0;
+  // Whoever saw it being left needn't wait until this till has heard of it.
+  useAtajos({ F8: enEspera === 0 && (() => abrir(Retomar)) });
   return (
     <div className={clases.acciones}>
       <Boton icono={IconDiscount} tecla="F4" disabled={!empezada} onClick={() => abrir(Descuento, hayVenta)}>
