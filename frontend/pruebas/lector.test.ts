@@ -68,6 +68,39 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
   expect(await vendido(dueno)).toEqual(['6 Pan, 3 Leche, 2 Chicle', '1 Leche, 1 Pan', '1 Pan']);
 });
 
+test("what is scanned while a paper is made out of the ticket is the next ticket's, and waits there to be charged", async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  const { codigo: remera } = await cargar(dueno, 'Remera', 100, '7790000000017');
+  const { codigo: jean } = await cargar(dueno, 'Jean', 1000, '7790000000024');
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, dialogo, registrada } = mirarMostrador(pagina);
+  await listo();
+
+  for (const [numero, tecla, titulo, camino] of [
+    [1, 'g', 'Nuevo presupuesto', '/presupuestos'],
+    [2, 's', 'Nueva reserva', '/senas'],
+  ] as const) {
+    await escanear(remera);
+    await total('$ 100,00');
+    await pulsar('F10', tecla);
+    await dialogo(titulo);
+    await pagina.getByRole('combobox', { name: 'Cliente' }).fill('Rosa Díaz');
+    if (tecla === 's') await pagina.getByLabel('Seña').fill('50');
+    const guardar = await demorar(pagina, camino);
+    await pulsar('Control+Enter');
+    await pagina.locator('[type=submit][data-loading]').waitFor();
+    await escanear(jean);
+    guardar();
+    await total('$ 1.000,00');
+    await pulsar('F9');
+    await registrada(numero);
+    const [papel] = (await dueno.get(camino)).cuerpo;
+    expect(papel.items).toMatchObject([{ nombre: 'Remera', cantidad: 1 }]);
+  }
+  expect(await vendido(dueno)).toEqual(['1 Jean', '1 Jean']);
+});
+
 test('where nobody listens to the reader, a code is only text: it is no PIN, and sends no form', async () => {
   const comercio = await comercioConPantallas('kiosco');
   const { pagina, escanear, pulsar } = await puestoDe(comercio, comercio.dueno, '/usuarios');

@@ -28,10 +28,12 @@ interface Props {
   precios?: Precios;
   /** In place of the warning about its stock. */
   bajoElNombre?(renglon: Renglon): ReactNode;
+  /** The paper is on its way as it is: what is scanned now is for the screen underneath. */
+  guardando?: boolean;
 }
 
 /** Scan or search, say how many, Enter, and on to the next. Enter in the empty search box leaves for the rest of the form. */
-export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre }: Props) {
+export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, guardando }: Props) {
   const { decir } = useSesion();
   const buscador = useRef<HTMLInputElement>(null);
   const [agregado, setAgregado] = useState<Articulo | null>(null);
@@ -58,7 +60,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre }:
       <ElegirArticulo
         ref={buscador}
         className={clases.buscador}
-        conLector
+        conLector={!guardando}
         label={decir('{Productos}')}
         required={renglones.length === 0}
         placeholder="Pasá el lector o buscá por nombre"

@@ -2,6 +2,7 @@ import type { Icon } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Buscador, coincide, Exportar, Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
 import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -96,9 +97,11 @@ export function Papeles<Respuesta, T extends { id: number }>(props: Props<Respue
   const abrirFila = (fila: T) => abrir(props.clave?.(fila) ?? fila.id);
   // Always listening: no code may end up in a form's amount, and its Enter send it.
   useLector((codigo) => {
-    if (creando) return;
-    if (alLeer) alLeer(codigo, { abrir, buscar });
-    else if (!abierto) buscar(codigo);
+    if (creando || (abierto && !alLeer)) {
+      const detalle = 'Para venderlo, pasá el lector en Vender.';
+      avisar(`El código ${codigo} no se agregó.`, { detalle, falla: true });
+    } else if (alLeer) alLeer(codigo, { abrir, buscar });
+    else buscar(codigo);
   });
 
   const otra = cual === 0 ? 1 : 0;

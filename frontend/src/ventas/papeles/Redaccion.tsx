@@ -76,6 +76,7 @@ export function Redaccion(props: Props) {
           alCambiar={cambiarRenglones}
           precios={precios}
           bajoElNombre={bajoElNombre}
+          guardando={panel.enviar?.ocupada}
         />
         <Stack gap="xs">
           {campoCliente ?? (

@@ -3,7 +3,7 @@ import { navigate } from 'wouter/use-browser-location';
 import type { Inicial, PropsNuevo } from '@/ventas/papeles/Redaccion.tsx';
 import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
 import { descuentoDe, sumasDe } from '../cuentas/sumas.ts';
-import { enOrden, preguntar } from './cola.ts';
+import { enOrden, hayTarea, preguntar } from './cola.ts';
 import { borrador, cambiar } from './estado.ts';
 import { leerConfig, leerPrecios } from './tarifas.ts';
 
@@ -24,7 +24,8 @@ export function guardarComo(
     ));
     if (!papel) return;
     cambiar(borradorNuevo);
-    navigate(`/${pantalla}/${papel.id}`);
+    // Whoever went on scanning is with the next customer, and must see that sale.
+    if (!hayTarea('entrada')) navigate(`/${pantalla}/${papel.id}`);
   });
 }
 
