@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
+import { cargar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** Keeps WhatsApp from opening. What it gives says where the last message went, and what it said. */
@@ -138,4 +139,24 @@ test('what a customer who owes it brings back comes off the account, and not out
   await dialogo.locator('button[type=submit]:enabled').waitFor();
   await pulsar('Enter');
   await expect.poll(async () => (await dueno.get('/clientes')).cuerpo).toMatchObject([{ saldoCentavos: 0 }]);
+});
+
+test('a discount is typed with the same keys for a customer who has benefits, which are one step back', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { codigo } = await cargar(dueno, 'Pan', 1000, '7790000000017');
+  await dueno.put('/clientes/frecuentes/config', { descuentoFijo: { activo: true } });
+  const { id } = (await dueno.post('/clientes', { nombre: 'Ana Paz', descuentoPorcentaje: 10 })).cuerpo;
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, dueno, `/vender?cliente=${id}`);
+  const { dialogo, total } = mirarMostrador(pagina);
+  await dice(pagina.getByRole('main')).toContain('ANA PAZ');
+  await escanear(codigo);
+  await total('$ 900,00');
+  await pulsar('F4');
+  await dialogo('Descuento en toda la venta');
+  await pagina.getByLabel('Beneficio de ANA PAZ').waitFor();
+  await pulsar('2', '0', 'Enter');
+  await total('$ 720,00');
+  await pulsar('F4', 'Shift+Tab', 'ArrowUp', 'Enter');
+  await total('$ 800,00');
 });

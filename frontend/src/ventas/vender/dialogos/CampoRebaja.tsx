@@ -7,10 +7,12 @@ interface Props {
   alCambiar(rebaja: Rebaja | undefined): void;
   /** What it comes off. */
   baseCentavos: number;
+  /** What is typed first goes here, whatever stands above it. */
+  conFoco?: boolean;
 }
 
 /** A discount in percent or in pesos: typing one empties the other. */
-export function CampoRebaja({ valor, alCambiar, baseCentavos }: Props) {
+export function CampoRebaja({ valor, alCambiar, baseCentavos, conFoco }: Props) {
   const porcentaje = valor && 'porcentaje' in valor ? valor.porcentaje : null;
   const centavos = valor && 'centavos' in valor ? valor.centavos : null;
   const error = esExcesiva(valor, baseCentavos) && 'Es más que el importe.';
@@ -18,6 +20,7 @@ export function CampoRebaja({ valor, alCambiar, baseCentavos }: Props) {
     <Columnas minimo={9}>
       <CampoPorcentaje
         label="Descuento en %"
+        data-autofocus={conFoco}
         decimales={1}
         valor={porcentaje}
         error={porcentaje !== null && error}

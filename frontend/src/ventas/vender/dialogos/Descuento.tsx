@@ -39,6 +39,7 @@ export function Descuento({ alCerrar }: Cerrable) {
     >
       {partesEn('descuento', { venta, sumas, alCambiar })}
       <CampoRebaja
+        conFoco
         valor={rebaja}
         alCambiar={(nueva) => alCambiar({ rebaja: nueva })}
         baseCentavos={sumas.rebajableCentavos}
