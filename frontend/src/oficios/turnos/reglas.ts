@@ -21,8 +21,10 @@ export const turnoDe = (b: Borrador) => b.renglones.find((r) => r.origen?.tipo =
 
 export type Servicio = ServicioOfrecido & { varianteId: number };
 
+type DelTurno = Pick<Turno, 'clienteId' | 'mascotaId' | 'mascota'>;
+
 export const deTurno = (
-  turno: Turno,
+  turno: DelTurno & Pick<Turno, 'id' | 'productoId' | 'precioCentavos'>,
   { productoId, varianteId, nombre, ...servicio }: Servicio,
 ): DelPapel => ({
   renglones: [
@@ -48,5 +50,5 @@ export const deTurno = (
 });
 
 /** Whoever else pays for it has no part in its pet's history. */
-export const mascotaDe = ({ clienteId, mascotaId, mascota }: Turno, { cliente }: Borrador) =>
+export const mascotaDe = ({ clienteId, mascotaId, mascota }: DelTurno, { cliente }: Borrador) =>
   mascotaId && mascota && cliente?.id === clienteId ? { id: mascotaId, nombre: mascota } : null;

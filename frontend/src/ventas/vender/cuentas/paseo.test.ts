@@ -3,6 +3,7 @@ import { eleccion } from '#pruebas/azar.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { dePedido } from '@/distribucion/pedidos/reglas.ts';
 import { deLaAseguradora, deOrden } from '@/oficios/ordenes/reglas.ts';
+import { deTurno, turnoDe } from '@/oficios/turnos/reglas.ts';
 import { deSena } from '@/ventas/apartados/reglas.ts';
 import { anticipoDeEncargo } from '@/ventas/encargos/reglas.ts';
 import { dePresupuesto } from '@/ventas/presupuestos/reglas.ts';
@@ -21,6 +22,7 @@ import {
   sumarAlActual,
 } from './borrador.ts';
 import { devolver, soltar } from './lazos.ts';
+import { dePrendas } from './renglones.ts';
 import { sumasDe } from './sumas.ts';
 
 /** A morning at the till, at random: nothing on a ticket is ever somebody else's, nor what somebody else agreed. */
@@ -41,6 +43,7 @@ const CLIENTES: Comprador[] = ['Ana Paz', 'Beto Ruiz', 'Carla Sosa'].map((nombre
   listaId: nombre === 'Carla Sosa' ? MAYORISTA : null,
   talle: null,
   notas: null,
+  suMascota: { id: i + 1, nombre: `Mascota de ${nombre}` },
 }));
 
 const articulo = (id: number, cantidad = 1) => ({
@@ -51,8 +54,18 @@ const articulo = (id: number, cantidad = 1) => ({
   cantidad,
 });
 
+/** It has the number of whoever made it, also once it is somebody else's. */
+function turnoDelSalon(id: number, { id: clienteId, nombre }: Comprador, servicio: number, precio: number) {
+  const turno = { clienteId, mascotaId: clienteId, mascota: nombre, productoId: servicio };
+  return deTurno(
+    { ...turno, id, precioCentavos: precio },
+    { ...articulo(servicio), precioCentavos: precioEn(null, servicio) },
+  );
+}
+
 /** Each customer has one paper of each kind. Its lines are numbered after it, and it takes a tenth off. */
-function papelesDe({ id, nombre }: Comprador) {
+function papelesDe(cliente: Comprador) {
+  const { id, nombre } = cliente;
   const items = [id, id + 1].map((producto, i) => {
     const precioCentavos = producto * 90_000;
     const renglon = { ...articulo(producto, 4), id: id * 10 + i, precioCentavos, descuentoCentavos: 0 };
@@ -84,6 +97,13 @@ function papelesDe({ id, nombre }: Comprador) {
       }),
       campos: () => ({ ordenId: id }),
     },
+    prueba: {
+      renglones: dePrendas(
+        'prueba',
+        items.map((item) => ({ ...item, precioCentavos: item.precioHoyCentavos })),
+      ),
+    },
+    turno: turnoDelSalon(id, cliente, id, id * 90_000),
     encargo: {
       renglones: [],
       anticipos: [
@@ -100,7 +120,7 @@ function papelesDe({ id, nombre }: Comprador) {
 }
 
 type ClaseDePapel = keyof ReturnType<typeof papelesDe>;
-const PAPELES: ClaseDePapel[] = ['presupuesto', 'pedido', 'sena', 'orden', 'encargo'];
+const PAPELES: ClaseDePapel[] = ['presupuesto', 'pedido', 'sena', 'orden', 'prueba', 'turno', 'encargo'];
 
 /** A ticket, and whose it is: everybody who comes to the counter has a number, which all that is typed for them bears. */
 interface Ticket {
@@ -144,7 +164,7 @@ function pasear(semilla: number, pasos: number): void {
   function traer(cliente: Comprador, clase: ClaseDePapel): void {
     const { venta } = actual;
     const deOtro = venta.cliente !== undefined && venta.cliente.id !== cliente.id;
-    const unoPorVenta = clase === 'pedido' || clase === 'presupuesto' || clase === 'orden';
+    const unoPorVenta = ['pedido', 'presupuesto', 'orden', 'turno'].includes(clase);
     const yaTiene = unoPorVenta && venta.renglones.some((r) => r.origen?.tipo === clase);
     if (estaEmpezada(venta) && (deOtro || yaTiene)) dejarEnEspera();
     else if (!estaEmpezada(venta)) atenderAOtro();
@@ -208,6 +228,16 @@ function pasear(semilla: number, pasos: number): void {
       cambiar((b) =>
         b.anticipos.reduce((c, a) => conAnticipo(c, { ...a, saldoCentavos: a.saldoCentavos / 2 }), b),
       ),
+    /** Another till gave the appointment to somebody else, or made it another service at another price. */
+    cambiaElTurno: () => {
+      const { turno: antes, cliente } = actual.venta;
+      const id = turnoDe(actual.venta);
+      const deQuien = elegir(CLIENTES);
+      if (id === undefined) return;
+      if (antes && cliente?.id === antes.clienteId) ponerCliente(deQuien);
+      const servicio = elegir(PRODUCTOS);
+      cambiar((b) => conPapel(b, turnoDelSalon(id, deQuien, servicio, servicio * elegir([80_000, 95_000]))));
+    },
     deshacer: () => {
       if (!quitado) return;
       const { antes, despues } = quitado;
@@ -245,7 +275,8 @@ function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
   const delPedido = hay('pedido') ? [100 + (cliente?.id ?? 0)] : [];
   const descuento = rebaja && 'porcentaje' in rebaja ? rebaja.porcentaje : 0;
   const bruto = sumarPor(renglones, ({ productoId, cantidad, origen }) => {
-    if (!origen) return precioEn(listaId, productoId) * cantidad;
+    if (!origen || origen.tipo === 'prueba') return precioEn(listaId, productoId) * cantidad;
+    if (origen.tipo === 'turno') return (venta.turno?.precioCentavos ?? 0) * cantidad;
     const rebajados = origen.tipo === 'presupuesto' ? Math.min(cantidad, 4) : 0;
     return productoId * (90_000 * cantidad - 9000 * rebajados);
   });
@@ -256,6 +287,8 @@ function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
     'la nota': notas !== undefined && notas !== `${persona}`,
     'la obra': obra !== undefined && obra.nombre !== `${persona}`,
     'la orden': venta.ordenId !== undefined && !hay('orden'),
+    'el turno': (venta.turno !== undefined) !== hay('turno'),
+    'la mascota': Boolean(venta.mascota) && venta.mascota?.id !== cliente?.id,
     'la lista': listaId !== (cliente?.listaId ?? null),
     'el pedido': hay('pedido') && venta.pedido?.clienteId !== cliente?.id,
     'un vale': anticipos.some((a) => a.medio === 'vale' && a.codigo !== `${persona}`),
