@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, demorar, mirarMostrador } from './mostrador.ts';
@@ -59,4 +59,31 @@ test('an Enter pressed by heart pays no amount that is still unread', async () =
   await pagina.keyboard.press('Enter');
   await teclear('2000\n');
   await vuelto('$ 800,00');
+});
+
+test('letters typed while a record loads approve no order', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;
+  const fiat = { clienteId, patente: 'AB123CD', marca: 'Fiat', modelo: 'Uno' };
+  const { id: vehiculoId } = (await dueno.post('/vehiculos', fiat)).cuerpo;
+  await dueno.post('/ordenes', { vehiculoId });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/ordenes');
+  const ventana = pagina.getByRole('dialog').last();
+  const contestar = await demorar(pagina, '/ordenes/1');
+  await pagina.getByRole('grid').getByText('AB 123 CD').click();
+  await ventana.waitFor();
+  // The page is busy: it hears this one when the record is there.
+  await pagina.evaluate("window.tarde = new KeyboardEvent('keydown', { key: 'a', bubbles: true })");
+  await teclear('c');
+  contestar();
+  const aprobo = ventana.getByRole('button', { name: 'El cliente aprobó' });
+  await aprobo.waitFor();
+  await teclear('ambio de aceite\n');
+  await pagina.evaluate('document.activeElement.dispatchEvent(tarde)');
+  await pulsar('Enter');
+  await aprobo.waitFor();
+  expect((await dueno.get('/ordenes/1')).cuerpo.estado).toBe('presupuesto');
+  await pulsar('a');
+  await pagina.getByRole('dialog', { name: 'El cliente aprobó' }).waitFor();
 });

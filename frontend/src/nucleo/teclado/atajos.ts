@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
+import { aLaVistaDesde, capaDeArriba, type Oyente, useOyente } from './capas.tsx';
 import { seTecleoEn } from './escrito.ts';
 import { campoConFoco } from './lector.ts';
 import { PAUSA_MAXIMA_MS } from './rafaga.ts';
@@ -25,7 +25,15 @@ const CON_SUS_TECLAS = '[role=menu], [data-expanded]';
 /** In a list of options. */
 const ELIGEN = /^(.|Home|End|(Arrow|Page)\w+)$/;
 
+/** Where people type ahead, since what comes next is always the same. */
+const DE_MEMORIA = '[data-de-memoria]';
+
 let ultimaLetra = Number.NEGATIVE_INFINITY;
+/** Letters that do nothing are a text, with those that follow. */
+let enTexto = false;
+let textoDesde = 0;
+/** What a letter brought at once was expected, however soon the next one came. */
+let previstoHasta = Number.NEGATIVE_INFINITY;
 let letraEnEspera: { reloj: ReturnType<typeof setTimeout>; hacer: () => unknown } | undefined;
 
 /** Sooner than this nobody has read what came on show: an Enter that was already on its way isn't meant for it. */
@@ -64,8 +72,7 @@ window.addEventListener(
     teclaAnterior = key;
     if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
     const sinLeer = timeStamp < sinLeerHasta && document.querySelector('form, [role=dialog]');
-    // Where people type ahead, since what comes next is always the same.
-    const deMemoria = timeStamp >= inesperadoHasta && document.querySelector('[data-de-memoria]');
+    const deMemoria = timeStamp >= inesperadoHasta && document.querySelector(DE_MEMORIA);
     const deMas = otraVez && !deMemoria && (sinLeer || timeStamp < dobleHasta);
     if (!repeat && !deMas) return;
     evento.preventDefault();
@@ -78,13 +85,18 @@ window.addEventListener('keydown', (evento) => {
   if (evento.key === 'Shift') return;
   const nombre = nombreDe(evento);
   const esLetra = nombre.length === 1;
-  const enRafaga = esLetra && evento.timeStamp - ultimaLetra <= PAUSA_MAXIMA_MS;
+  const pausa = evento.timeStamp - ultimaLetra;
+  const enRafaga = esLetra && pausa <= PAUSA_MAXIMA_MS;
+  if (!enTexto || pausa > PARA_LEER_MS) textoDesde = evento.timeStamp;
+  enTexto = esLetra;
   if (esLetra) ultimaLetra = evento.timeStamp;
   resolverLetra(!enRafaga);
   if (enRafaga || evento.defaultPrevented || esDelFoco(nombre)) return;
 
-  const hacer = buscar(nombre);
-  if (!hacer) return;
+  const oyente = buscar(nombre);
+  const hacer = oyente?.oir[nombre];
+  if (!hacer || (esLetra && llegoDespues(oyente))) return;
+  enTexto = false;
   evento.preventDefault();
   // A key held down must not charge, confirm and start the next sale.
   if (evento.repeat && !/^(Arrow|Page)/.test(nombre)) return;
@@ -99,8 +111,14 @@ export function resolverLetra(eraDeUnaPersona: boolean): void {
   letraEnEspera = undefined;
   clearTimeout(letra?.reloj);
   // Drawn at once: an Enter that comes right behind it must find what it chose.
-  if (eraDeUnaPersona && letra) flushSync(letra.hacer);
+  if (!eraDeUnaPersona || !letra) return;
+  flushSync(letra.hacer);
+  previstoHasta = performance.now();
 }
+
+/** It came on show while the letter, or the text that it is part of, was typed for something else. */
+const llegoDespues = (oyente: Oyente<Atajos>) =>
+  aLaVistaDesde(oyente) > Math.max(textoDesde, previstoHasta) && !document.querySelector(DE_MEMORIA);
 
 function nombreDe({ key = '', ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
   const esLetra = key.length === 1;
@@ -130,7 +148,5 @@ function esDelFoco(nombre: string): boolean {
 
 function buscar(nombre: string) {
   const arriba = capaDeArriba();
-  return [...oyentes.filter((o) => o.capa === arriba), ...deTodasLasCapas]
-    .map((o) => o.oir[nombre])
-    .find(Boolean);
+  return [...oyentes.filter((o) => o.capa === arriba), ...deTodasLasCapas].find((o) => o.oir[nombre]);
 }
