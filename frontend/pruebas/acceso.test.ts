@@ -34,7 +34,10 @@ test('a new employee takes over, chooses her PIN and sees only what is hers', as
   await teclear('2468');
   await pulsar('Tab', '2', '4', '6', '0', 'Enter');
   await pagina.getByText('Los dos PIN no son iguales.').waitFor();
-  await pulsar('Backspace', '8', 'Enter');
+  // Nobody sees what is there: it is corrected, or typed anew.
+  await pulsar('Backspace', '9', 'Enter');
+  await pagina.getByText('Los dos PIN no son iguales.').waitFor();
+  await teclear('2468\n');
   await pagina.getByRole('dialog', { name: 'Recorrido' }).waitFor();
   await pulsar('Escape');
 

@@ -1,6 +1,6 @@
 import { Button, SimpleGrid, Stack, TextInput, type TextInputProps } from '@mantine/core';
 import { IconBackspace } from '@tabler/icons-react';
-import type { Ref } from 'react';
+import { type Ref, useRef } from 'react';
 import { soloDigitos } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 
@@ -16,7 +16,16 @@ const LARGO_MINIMO = 4;
 const LARGO_MAXIMO = 6;
 
 export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
-  const poner = (escrito: string) => alCambiar(soloDigitos(escrito).slice(0, LARGO_MAXIMO));
+  const dejado = useRef('');
+  const dejar = () => {
+    dejado.current = valor;
+  };
+  function poner(escrito: string): void {
+    // Nobody sees the digits that are there: after a refusal people type a whole PIN, and not more of the old one.
+    const deNuevo = valor.length >= LARGO_MINIMO && valor === dejado.current && escrito.startsWith(valor);
+    dejado.current = '';
+    alCambiar(soloDigitos(deNuevo ? escrito.slice(valor.length) : escrito).slice(0, LARGO_MAXIMO));
+  }
   return (
     <Stack gap="xs">
       <TextInput
@@ -29,6 +38,8 @@ export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
         styles={{ input: { WebkitTextSecurity: 'disc', letterSpacing: '0.4em' } }}
         value={valor}
         onChange={(evento) => poner(evento.currentTarget.value)}
+        onKeyDownCapture={({ key }) => key === 'Enter' && dejar()}
+        onBlur={dejar}
         {...resto}
       />
       {conTeclado && (
