@@ -45,6 +45,28 @@ test('a mistyped opening is taken back while its shift is open', async () => {
   );
 });
 
+test('a movement whose answer got lost is written down once, and anew once it was undone', async () => {
+  const { dueno } = await kiosco();
+  const retiro = { idLocal: 'x1', tipo: 'retiro', importeCentavos: 10_000, motivo: 'Pan' };
+  const anotar = (datos: object = {}) => dueno.post('/caja/movimiento', { ...retiro, ...datos });
+  const retirado = async () => (await actual(dueno)).retirosCentavos;
+  const primero = await anotar();
+  expect((await anotar()).cuerpo).toEqual(primero.cuerpo);
+  expect((await anotar({ importeCentavos: 20_000 })).cuerpo.error.mensaje).toBe(
+    'Ya se había anotado, por $ 100,00 (Pan).',
+  );
+  expect(await retirado()).toBe(10_000);
+  await dueno.deshacer(primero.cambio);
+  await anotar({ importeCentavos: 20_000 });
+  expect(await retirado()).toBe(20_000);
+  await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
+  await anotar({ importeCentavos: 20_000 });
+  expect(await actual(dueno)).toBeNull();
+  await anotar({ idLocal: undefined });
+  await anotar({ idLocal: undefined });
+  expect(await retirado()).toBe(20_000);
+});
+
 test('a count closes the shift that it was made for, and only with what its screen showed', async () => {
   const { dueno, vender } = await kiosco();
   const cerrar = async (datos: object) => (await dueno.post('/caja/cerrar', datos)).cuerpo;

@@ -15,6 +15,8 @@ export const MOVIMIENTOS = {
 } as const;
 
 interface Datos {
+  /** Sent again because the answer got lost, it is still the same movement. */
+  idLocal: string;
   tipo: MovimientoCaja['tipo'];
   importeCentavos: number | null;
   motivo: string;
@@ -30,6 +32,7 @@ interface Props {
 /** Cash that goes into the drawer or out of it without a sale. */
 export function Movimiento({ entra, conDolares, alCerrar }: Props) {
   const f = useFormulario<Datos>({
+    idLocal: crypto.randomUUID(),
     tipo: entra ? 'ingreso' : 'retiro',
     importeCentavos: null,
     motivo: '',

@@ -70,6 +70,7 @@ import { m068 } from './m068-precio-acordado.ts';
 import { m069 } from './m069-sin-entregar.ts';
 import { m070 } from './m070-devuelto-de-cada-venta.ts';
 import { m071 } from './m071-quien-anoto-el-service.ts';
+import { m072 } from './m072-movimientos-una-vez.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -144,4 +145,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m069,
   m070,
   m071,
+  m072,
 ];

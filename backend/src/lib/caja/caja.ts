@@ -7,6 +7,7 @@ import { type Actividad, type Deshacedor, registrar } from '../nucleo/auditoria.
 import {
   type Campos,
   campos,
+  centavosDe,
   controlarMostrado,
   estaVacio,
   idDe,
@@ -180,11 +181,18 @@ export interface MovimientoCaja {
   moneda?: 'USD';
 }
 
-/** `datos` is {tipo, importeCentavos, motivo, moneda}: cash that goes into the drawer or out of it. */
+/**
+ * `datos` is {tipo, importeCentavos, motivo, moneda}: cash that goes into the drawer or out of it. With an `idLocal` of
+ * its own, one that is sent again because the answer got lost is written down once.
+ */
 export function movimientoCaja(db: Base, datos: Campos, autorId: number): MovimientoCaja {
   return transaccion(db, () => {
+    const idLocal = textoOpcional(datos.idLocal, 60);
+    const anotado = idLocal && yaAnotado(db, idLocal, datos);
+    if (anotado) return anotado;
     const movimiento = moverEfectivo(db, datos, autorId);
     const { id, tipo, importeCentavos, motivo, moneda = 'ARS' } = movimiento;
+    actualizar(db, 'caja_movimientos', id, { id_local: idLocal });
     const plata = formatearMoneda(importeCentavos, moneda);
     registrar(db, {
       usuarioId: autorId,
@@ -196,6 +204,23 @@ export function movimientoCaja(db: Base, datos: Campos, autorId: number): Movimi
     });
     return movimiento;
   });
+}
+
+/** One that was undone since may be written down anew. */
+function yaAnotado(db: Base, idLocal: string, datos: Campos): MovimientoCaja | undefined {
+  const [anotado] = leerMovimientos(db, sql`m.id_local = ${idLocal} AND m.activo = 1`);
+  if (!anotado) return undefined;
+  const { tipo, importeCentavos, motivo, moneda = 'ARS' } = anotado;
+  const esElMismo =
+    tipo === datos.tipo &&
+    importeCentavos === centavosDe(datos.importeCentavos) &&
+    motivo === textoOpcional(datos.motivo, 120) &&
+    moneda === (datos.moneda ?? 'ARS');
+  if (esElMismo) return anotado;
+  throw new ErrorUsuario(
+    `Ya se había anotado, por ${formatearMoneda(importeCentavos, moneda)}${motivo ? ` (${motivo})` : ''}.`,
+    'Para cambiarlo, deshacelo desde Actividad y anotalo de nuevo.',
+  );
 }
 
 /** The same, for what has its own line in the activity: undone, it takes its cash along. */
