@@ -284,6 +284,19 @@ test('wake-ups during a pass get one more, and there are never two at once', asy
   detener();
 });
 
+test('what an annulled return adds to the invoice of its sale leaves at once', async () => {
+  const { db, facturar, pasar, yerba } = await comercioConectado();
+  const venta = facturar({ items: [{ varianteId: yerba, cantidad: 2 }], facturar: false });
+  const vuelve = { varianteId: yerba, cantidad: 1, devuelveItemId: venta.renglones[0]?.id };
+  const devolucion = facturar({ items: [vuelve], reintegro: { medio: 'efectivo' } });
+  crearFactura(db, venta.id, null, AUTOR);
+  await pasar();
+  const detener = programarFacturacion(db);
+  anularVenta(db, devolucion.id, '', AUTOR);
+  await expect.poll(() => numeros(db, 2, 3)).toEqual([1, 2]);
+  detener();
+});
+
 test('changing the environment makes no real voucher a test, and no test note real', async () => {
   const { db, agencia, facturar, pasar, certificarEn } = await comercioConectado();
   facturar();

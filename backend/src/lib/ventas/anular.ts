@@ -53,7 +53,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
     });
     return obtenerVenta(db, ventaId);
   });
-  if (anulada.comprobantes.length > 0) vecinos.facturacion.avisarNuevaFactura(db);
+  vecinos.facturacion.avisarNuevaFactura(db);
   return anulada;
 }
 
