@@ -10,6 +10,7 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
+import { devolucionConPlataDelSeguro } from './reintegro.ts';
 import { devueltoDe, QUE_SALIO } from './renglones.ts';
 import { salidasDeVenta } from './salidas.ts';
 import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
@@ -27,6 +28,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
     controlarAnulacion(db, venta);
     const razon = textoOpcional(motivo, 120);
 
+    const yaTeniaDelSeguro = devolucionConPlataDelSeguro(db, ventaId) !== undefined;
     vecinos.obras.controlarSinEntregas(db, ventaId);
     devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
@@ -39,6 +41,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
                             anulada_usuario = ${usuarioId}, anulada_motivo = ${razon}
           WHERE id = ${ventaId}`,
     );
+    if (!yaTeniaDelSeguro) controlarParteDelSeguro(db, ventaId, false);
     vecinos.obras.actualizarObras(db, ventaId);
     vecinos.facturacion.alAnularVenta(db, ventaId, usuarioId);
     registrar(db, {
@@ -68,6 +71,7 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
     throw new ErrorUsuario('No se puede deshacer: la orden cambió después de esa venta.');
   }
 
+  const yaTeniaDelSeguro = devolucionConPlataDelSeguro(db, venta.id) !== undefined;
   volverASacarStock(db, venta, quien);
   // In force from here on, so that what it uses is counted as every other sale's.
   ejecutar(
@@ -76,6 +80,7 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
         WHERE id = ${venta.id}`,
   );
   deshacerPagosEspeciales(db, venta.id, true, quien);
+  if (!yaTeniaDelSeguro) controlarParteDelSeguro(db, venta.id, true);
   if (pedido) vecinos.pedidos.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
   // Not one that somebody had annulled before.
   const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
@@ -171,6 +176,22 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
   if (yaCanjeados !== undefined) {
     throw new ErrorUsuario('No se puede deshacer: los puntos que canjeó ya se usaron en otra compra.');
   }
+}
+
+/** Once the accounts and the returns in force are as they would be. What was wrong before is no reason to refuse. */
+function controlarParteDelSeguro(db: Base, ventaId: number, reaplicar: boolean): void {
+  const otra = devolucionConPlataDelSeguro(db, ventaId);
+  if (otra === undefined) return;
+  if (reaplicar) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: lo que paga el seguro de ese arreglo cambió con otra devolución.',
+      CARGALA_DE_NUEVO,
+    );
+  }
+  throw new ErrorUsuario(
+    `No se puede anular: de ese arreglo también volvió algo en la venta N.º ${otra}, y cambiaría lo que paga el seguro.`,
+    `Anulá primero la venta N.º ${otra}.`,
+  );
 }
 
 /** Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. */

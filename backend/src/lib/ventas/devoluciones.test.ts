@@ -175,7 +175,20 @@ test('what comes back of an insured repair is the insurer’s first, also when i
   registrarPagoCliente(db, TODAS, seguro ?? 0, { medio: 'transferencia', importeCentavos: 22_000_00 }, AUTOR);
   expect(devuelto(vender(db, { items: [vuelve(arreglo)], ...efectivo }))).toEqual([['cuenta', -10_000_00]]);
   expect(deben()).toEqual([8000_00, -10_000_00]);
-  vender(db, { items: [vuelve(arreglo, 2)], ...efectivo });
+  const ultima = vender(db, { items: [vuelve(arreglo, 2)], ...efectivo });
+  expect(deben()).toEqual([0, -22_000_00]);
+
+  // The last one took off the franchise, which is owed again before the insurer's part is.
+  expect(() => anularVenta(db, ultima.id - 1, '', AUTOR)).toThrow(`algo en la venta N.º ${ultima.numero}`);
+  const anular = (id: number) => {
+    anularVenta(db, id, '', AUTOR);
+    return Number(db.prepare("SELECT MAX(id) FROM auditoria WHERE entidad = 'venta_anulada'").pluck().get());
+  };
+  const [deLaUltima, deLaAnterior] = [anular(ultima.id), anular(ultima.id - 1)];
+  expect(deben()).toEqual([8000_00, 0]);
+  expect(() => deshacer(db, deLaUltima, AUTOR)).toThrow('lo que paga el seguro de ese arreglo cambió');
+  deshacer(db, deLaAnterior, AUTOR);
+  deshacer(db, deLaUltima, AUTOR);
   expect(deben()).toEqual([0, -22_000_00]);
 });
 
