@@ -73,6 +73,23 @@ export function reponerLoYaContado(
   explicar(db, varianteId, recuento, { cuanto: redondear(salio - faltaba), porque, usuarioId });
 }
 
+/**
+ * After `volvio` came back because its sale, of the instant `salio`, was annulled: when a later count found about as many
+ * too many, they had never left the shelf. Says whether it was so.
+ */
+export function descontarLoQueNoSalio(
+  db: Base,
+  varianteId: number,
+  volvio: number,
+  salio: string,
+  usuarioId: number,
+): boolean {
+  const { neto } = contadoDespues(db, varianteId, salio) ?? { neto: 0 };
+  if (volvio <= 0 || neto * 2 <= volvio) return false;
+  reponerLoYaContado(db, varianteId, -volvio, salio, usuarioId, 'no se había vendido');
+  return true;
+}
+
 /** The same before `sale` goes back out, which was entered at the instant `entro`: what a later count missed never came. */
 export function reponerLoQueFaltaba(
   db: Base,
@@ -117,7 +134,9 @@ function contadoDespues(db: Base, varianteId: number, instante: string): Contado
   );
 }
 
-const loQueFaltaba = ({ neto }: Contado, salio: number) => Math.max(0, Math.min(salio, -neto));
+/** How much less it missed, had it known; below zero, more. */
+const loQueFaltaba = ({ neto }: Contado, salio: number) =>
+  redondear(Math.max(0, -neto) - Math.max(0, -neto - salio));
 
 interface Explicacion {
   cuanto: number;

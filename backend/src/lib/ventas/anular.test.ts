@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { loQueHay } from '#pruebas/simulacion/orden.ts';
 import { foto, rechazo, vender } from '#pruebas/ventas.ts';
@@ -7,6 +7,9 @@ import { dato, sql } from '../../db/sql.ts';
 import { cerrarCaja } from '../caja/caja.ts';
 import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { crearPrueba, resolverItem } from '../catalogo/pruebas.ts';
+import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
+import { loCorregido } from '../catalogo/recuentosCerrados.ts';
+import { leerStock } from '../catalogo/stock.ts';
 import { ajustarPuntos, configFrecuentes, guardarConfigFrecuentes } from '../clientes/frecuentes.ts';
 import { bajaCliente, guardarCliente } from '../clientes/guardar.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
@@ -219,6 +222,37 @@ test('an annulment can only be undone while what the sale used is still there', 
     expect(foto(db)).toBe(antes);
   }
 });
+
+test.each([
+  ['never left', 10, 10, []],
+  ['never left, and one was stolen', 9, 9, [-1]],
+  ['left, and came back', 7, 10, []],
+])(
+  'annulled after a stock count, a sale whose goods %s leaves what is there',
+  (_, contadas, anulada, falto) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const unaHoraDespues = () => vi.setSystemTime(Date.now() + 3_600_000);
+    const { id: ventaId } = vender(db, { items: [{ varianteId: remera, cantidad: 3 }] });
+    unaHoraDespues();
+    const { id } = crearRecuento(db, {}, AUTOR);
+    contar(db, id, { varianteId: remera, cantidad: contadas });
+    aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+    const recuento = ultimoCambio(db);
+    unaHoraDespues();
+
+    anularVenta(db, ventaId, '', AUTOR);
+    expect([leerStock(db, remera), [...loCorregido(db, id).values()]]).toEqual([anulada, falto]);
+    deshacer(db, ultimoCambio(db), AUTOR);
+    expect(leerStock(db, remera)).toBe(contadas);
+    anularVenta(db, ventaId, '', AUTOR);
+    const anulacion = ultimoCambio(db);
+    deshacer(db, recuento, AUTOR);
+    expect(leerStock(db, remera)).toBe(10);
+    deshacer(db, anulacion, AUTOR);
+    expect(leerStock(db, remera)).toBe(7);
+  },
+);
 
 test('annulling a sale gives a voucher back no more than it had paid', () => {
   const { vale } = emitirVale(db, TODAS, { importeCentavos: 500_00, medio: 'efectivo' }, AUTOR);
