@@ -22,6 +22,8 @@ const RUBROS: readonly Rubro[] = [
 
 test.each(RUBROS)('%s: every form that the screens can open keeps the rules', async (rubro) => {
   const { servidor, dueno } = await negocio(rubro);
+  // Not every trade has an article that is found with what the rules look for.
+  await cargar(dueno, 'Martillo', 1000, '7790000000017');
   expect(await loQueNoCumple(servidor, dueno)).toEqual([]);
 });
 
