@@ -199,17 +199,14 @@ function conNombre(db: Base, nombre: string): number {
   return id ?? guardarCliente(db, null, datos, AUTOR).id;
 }
 
-/**
- * Of any of their tickets. What an insurer paid isn't exchanged for something else, and comes back once: whose money
- * it was depends on what came back before, also if that is annulled since.
- */
+/** Of any of their tickets. What an insurer paid isn't exchanged for something else. */
 function loQueVuelve({ db, uno }: Tienda, clienteId: number, delSeguro: boolean): Campos[] {
   const cuaderno = cuadernoDe(db);
   const suyas = loQueTienen(db).filter(
     (r) =>
       r.clienteId === clienteId &&
       r.queda > 0 &&
-      (cuaderno.get(r.ventaId)?.seguro === undefined || (delSeguro && r.yaVolvio === 0)),
+      (delSeguro || cuaderno.get(r.ventaId)?.seguro === undefined),
   );
   const elegidas = new Set(Array.from({ length: uno([1, 2, 3, 4]) }, () => uno(suyas)));
   return [...elegidas].map(({ itemId, varianteId, queda }) => ({
@@ -226,8 +223,6 @@ interface LoQueTiene {
   varianteId: number;
   cantidad: number;
   queda: number;
-  /** Whether anything of that sale ever came back. */
-  yaVolvio: 0 | 1;
 }
 
 function loQueTienen(db: Base): LoQueTiene[] {
@@ -235,9 +230,7 @@ function loQueTienen(db: Base): LoQueTiene[] {
     db,
     sql`SELECT v.cliente_id AS clienteId, v.id AS ventaId, i.id AS itemId, i.variante_id AS varianteId, i.cantidad,
                i.cantidad + COALESCE((SELECT SUM(d.cantidad) FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
-                                      WHERE d.devuelve_item_id = i.id AND dv.estado = 'cerrada'), 0) AS queda,
-               EXISTS (SELECT 1 FROM venta_items suyo JOIN venta_items d ON d.devuelve_item_id = suyo.id
-                       WHERE suyo.venta_id = v.id) AS yaVolvio
+                                      WHERE d.devuelve_item_id = i.id AND dv.estado = 'cerrada'), 0) AS queda
         FROM ventas v JOIN venta_items i ON i.venta_id = v.id
         WHERE v.id IN ${conjunto([...cuadernoDe(db).keys()])} AND v.estado = 'cerrada' AND i.cantidad > 0`,
   );
