@@ -48,7 +48,7 @@ export const CAJA: Ala = {
       peso: 1,
       hacer: (t) =>
         t.idaYVuelta(
-          () => devolver(t),
+          () => devolver(t, SE_PUEDE_REPONER),
           () => deshacer(t.db, ultimoId(t.db, sql`auditoria`), AUTOR),
         ),
     },
@@ -85,7 +85,11 @@ export const CAJA: Ala = {
 };
 
 /** Whatever it was for, also of a till that was counted. */
-function devolver({ db, uno }: Tienda): void {
-  const id = uno(ultimos(db, sql`cobros WHERE activo = 1 AND importe_centavos > 0`, 12));
+/** No deposit comes back to an order that is deleted. */
+const SE_PUEDE_REPONER = sql`
+  (tipo <> 'sena_encargo' OR ref_id IN (SELECT id FROM encargos WHERE activo = 1))`;
+
+function devolver({ db, uno }: Tienda, cuales = sql`1`): void {
+  const id = uno(ultimos(db, sql`cobros WHERE activo = 1 AND importe_centavos > 0 AND ${cuales}`, 12));
   devolverCobro(db, TODAS, id, { medio: medio(uno), importeCentavos: uno([null, importe(uno)]) }, AUTOR);
 }

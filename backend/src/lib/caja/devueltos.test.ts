@@ -227,7 +227,7 @@ test('no deposit comes back to an order that was deleted since, where nobody wou
   const devuelto = devolverCobro(db, TODAS, 1, { medio: 'efectivo' }, AUTOR);
   borrarEncargo(db, 1, AUTOR);
   const borrado = ultimoCambio(db);
-  expect(() => deshacer(db, devuelto, AUTOR)).toThrow('Ese encargo se borró después.');
+  expect(() => deshacer(db, devuelto, AUTOR)).toThrow('Ese encargo está borrado.');
   deshacer(db, borrado, AUTOR);
   deshacer(db, devuelto, AUTOR);
   expect(senaDelEncargo(db, 1)).toBe(3000);

@@ -134,7 +134,7 @@ export const SENA_DE_ENCARGO: Devolvible = {
   quitar: (db, { refId }, centavos) => sumarSena(db, refId, -centavos),
   reponer(db, { refId }, centavos) {
     if (leerFila(db, 'encargo', refId)?.activo !== 1) {
-      throw new ErrorUsuario('Ese encargo se borró después.', 'Deshacé primero eso.');
+      throw new ErrorUsuario('Ese encargo está borrado.', 'Deshacé primero eso.');
     }
     sumarSena(db, refId, centavos);
   },
