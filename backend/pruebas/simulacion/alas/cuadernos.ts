@@ -258,7 +258,7 @@ function sinCerrar(db: Base): unknown[] {
   }
 
   const suyas = sql`SELECT id FROM ventas WHERE estado = 'cerrada' AND id IN ${conjunto([...cuaderno.keys()])}`;
-  return filas<{ id: number; nombre: string; pago: number; debe: number; aFavor: number; renglones: number }>(
+  return filas<Cuenta>(
     db,
     sql`SELECT c.id, c.nombre,
           (SELECT TOTAL(p.importe_centavos + p.recargo_centavos) FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
@@ -268,12 +268,26 @@ function sinCerrar(db: Base): unknown[] {
            WHERE cliente_id = c.id AND activo = 1 AND (venta_id IS NULL OR venta_id IN (${suyas}))) AS debe,
           (SELECT TOTAL(saldo_centavos) FROM vales JOIN ventas v ON v.id = venta_id
            WHERE v.cliente_id = c.id AND v.id IN (${suyas})) AS aFavor,
+          (SELECT TOTAL(importe_centavos) FROM cobros WHERE tipo = 'fiado' AND ref_id = c.id AND activo = 0) AS deshecho,
           (SELECT COUNT(*) FROM ventas v JOIN venta_items i ON i.venta_id = v.id WHERE v.id IN (${suyas})) AS renglones
         FROM clientes c WHERE ${CON_CUADERNO}`,
   )
     .map((cuenta) => ({ ...cuenta, tiene: Math.round(tiene.get(cuenta.id) ?? 0) }))
-    .filter(({ tiene, pago, debe, aFavor, renglones }) => {
+    .filter(({ tiene, pago, debe, aFavor, deshecho, renglones }) => {
       // A centavo for each price that was rounded.
-      return Math.abs(tiene - (pago + debe - aFavor)) > renglones || debe > tiene + renglones;
+      if (Math.abs(tiene - (pago + debe - aFavor)) > renglones) return true;
+      // A payment may be undone after what it had paid for came back for cash, which is owed from then on.
+      return debe > tiene + deshecho + renglones;
     });
+}
+
+interface Cuenta {
+  id: number;
+  nombre: string;
+  pago: number;
+  debe: number;
+  aFavor: number;
+  /** Payments that were taken back. */
+  deshecho: number;
+  renglones: number;
 }
