@@ -220,7 +220,9 @@ test('a sale charges a garment only as it went out, and its annulment gives it b
   }
 
   cobrar(id, m, 2)();
-  expect(cobrar(id, m, 2)).toThrow(noFigura);
+  expect(cobrar(id, m, 2)).toThrow(
+    new ErrorUsuario(noFigura.message, 'Ya se cobró en otra venta: sacala de esta.'),
+  );
   expect((await dueno.get('/pruebas')).cuerpo).toMatchObject({
     abiertas: [],
     cerradas: [{ cerrada: instante }],

@@ -196,7 +196,10 @@ export function itemAfuera(db: Base, itemId: number, varianteId: number, cuantas
   if (item?.estado === 'afuera' && item.varianteId === varianteId && item.cantidad === cuantas) return item;
   throw new ErrorUsuario(
     `${nombreVariante(db, varianteId).producto} ya no figura como prenda a prueba.`,
-    'Sacala de la venta y pasala de nuevo con el lector.',
+    // Scanned anew, it would be paid twice.
+    item?.estado === 'vendida'
+      ? 'Ya se cobró en otra venta: sacala de esta.'
+      : 'Sacala de la venta y pasala de nuevo con el lector.',
   );
 }
 
