@@ -28,18 +28,12 @@ export function quizasYaContadas(db: Base, valor: unknown): YaContada[] {
     db,
     llegan.map((s) => s.varianteId),
   );
-  return Array.from(sobraron, ([varianteId, cuantos]) => ({
-    varianteId,
-    nombre: nombreVariante(db, varianteId).etiqueta,
-    unidad: nombreVariante(db, varianteId).unidad,
-    llegan: redondear(
-      sumarPor(
-        llegan.filter((s) => s.varianteId === varianteId),
-        (s) => s.cantidad,
-      ),
-    ),
-    sobraron: cuantos,
-  })).filter((y) => y.llegan > 0);
+  return Array.from(sobraron, ([varianteId, cuantos]) => {
+    const { etiqueta, unidad } = nombreVariante(db, varianteId);
+    const suyas = llegan.filter((s) => s.varianteId === varianteId);
+    const cantidad = redondear(sumarPor(suyas, (s) => s.cantidad));
+    return { varianteId, nombre: etiqueta, unidad, llegan: cantidad, sobraron: cuantos };
+  }).filter((y) => y.llegan > 0);
 }
 
 /** The purchase explains what the count found: its goods are in the stock already. */

@@ -75,17 +75,15 @@ interface Anotado {
   proximoDetalle: string | null;
 }
 
-export interface ServiceAlTerminar extends ServiceSugerido {
+export interface ServiceAlTerminar extends Partial<Anotado> {
   /** What the vehicle is due for, by which it goes on: the order did something else. */
   anotado?: Anotado;
-  /** What was due, and was done now. */
-  proximoDetalle?: string | null;
 }
 
 export function serviceAlTerminar(
   db: Base,
   orden: { id: number; km: number | null; vehiculoId: number; renglones: readonly { descripcion: string }[] },
-): ServiceAlTerminar | Anotado {
+): ServiceAlTerminar {
   const sugerido = serviceSugerido(db, orden.km);
   const guardado = fila<Anotado & { ordenId: number | null }>(
     db,
