@@ -160,3 +160,20 @@ test('a discount is typed with the same keys for a customer who has benefits, wh
   await pulsar('F4', 'Shift+Tab', 'ArrowUp', 'Enter');
   await total('$ 800,00');
 });
+
+test('a sale stays with the customer who was chosen, also where an earlier main PC sends all of them', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { db, dueno } = comercio;
+  const { codigo } = await cargar(dueno, 'Pan', 1000, '7790000000017');
+  cliente(db, 'ANA PAZ');
+  const id = cliente(db, 'RAÚL SOSA');
+  const { pagina, escanear, pulsar } = await puestoDe(comercio, dueno, `/vender?cliente=${id}`);
+  await dice(pagina.getByRole('main')).toContain('RAÚL SOSA');
+  await pagina.route('**/api/clientes?id=*', (ruta) =>
+    ruta.continue({ url: `${comercio.url}/api/clientes` }),
+  );
+  await escanear(codigo);
+  await pulsar('F9');
+  await mirarMostrador(pagina).registrada(1);
+  expect((await dueno.get('/ventas')).cuerpo).toMatchObject([{ clienteId: id }]);
+});

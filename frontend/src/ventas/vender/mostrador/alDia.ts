@@ -64,8 +64,9 @@ export async function sigueEnPie(): Promise<boolean> {
 
 /** Among the customers: whoever sells may choose one, but not always open them. */
 export async function buscarCliente(id: number): Promise<Cliente | undefined> {
-  const [cliente] = hayClientes() ? await leer<Cliente[]>('/clientes', { id }) : [];
-  return cliente;
+  const clientes = hayClientes() ? await leer<Cliente[]>('/clientes', { id }) : [];
+  // A register's main PC may be an earlier version, which sends all of them.
+  return clientes.find((cliente) => cliente.id === id);
 }
 
 /** By name alone, if they aren't among the customers. */
