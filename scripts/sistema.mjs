@@ -60,6 +60,8 @@ export async function exigir(controles) {
 
 export const hay = (...programas) => programas.every((programa) => !spawnSync(programa, ['--version']).error);
 
+// A machine that is updating itself, as a new one does, holds the lock for a while.
 function paquetes(nombres) {
-  return `${ES_ROOT ? 'DEBIAN_FRONTEND=noninteractive' : 'sudo'} apt-get install -y --no-install-recommends ${nombres}`;
+  const orden = 'apt-get -o DPkg::Lock::Timeout=600 install -y --no-install-recommends';
+  return `${ES_ROOT ? 'DEBIAN_FRONTEND=noninteractive' : 'sudo'} ${orden} ${nombres}`;
 }
