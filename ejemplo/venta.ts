@@ -5,7 +5,7 @@ import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { promocionesVigentes } from '#servidor/lib/ventas/promociones.ts';
 import { registrarVenta } from '#servidor/lib/ventas/registrar.ts';
-import { dentroDe, redondear } from '#shared/formato.ts';
+import { redondear } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';
 import { aplicarPromociones, type Medio, totalBase, totalRenglon } from '#shared/ventas.ts';
 import { elegirArticulo, quienPuede, type Tienda } from './tienda.ts';
@@ -72,7 +72,7 @@ export function cotizar({ db, funciones }: Tienda, items: readonly Item[], descu
     const precioUnitario = precioUnitarioCentavos ?? precio;
     return { productoId, cantidad, precioUnitario, sinPromo: precioUnitario !== precio };
   });
-  const promos = aplicarPromociones(renglones, promocionesVigentes(db, funciones), dentroDe(0));
+  const promos = aplicarPromociones(renglones, promocionesVigentes(db, funciones));
   return totalBase(
     renglones.map((r) => ({ totalCentavos: totalRenglon(r.precioUnitario, r.cantidad) })),
     descuentoCentavos,

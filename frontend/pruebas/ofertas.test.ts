@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { cargar, demorar } from './mostrador.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { fechaLocalISO } from '#shared/formato.ts';
+import { cargar, demorar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a combo put together with the reader is charged as its example said', async () => {
@@ -41,6 +42,31 @@ test('a combo put together with the reader is charged as its example said', asyn
     pagos: [{ medio: 'debito', importeCentavos: 350_000 }],
   });
   expect(venta.cuerpo.totalCentavos).toBe(350_000);
+});
+
+test('a promotion that ends at midnight, while the customer looks for the money, is told', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { id: productoId, codigo } = await cargar(dueno, 'Pancho', 1500, '7790001');
+  const hoy = new Date();
+  const regla = { nombre: '2 x 1', tipo: 'nxm', lleva: 2, paga: 1, productos: [{ productoId }] };
+  await dueno.post('/promociones', { ...regla, hasta: fechaLocalISO(hoy) });
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, vuelto, dialogo } = mirarMostrador(pagina);
+  await listo();
+  await escanear(codigo, codigo);
+  await total('$ 1.500,00');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+
+  const manana = new Date(hoy.getFullYear(), hoy.getMonth(), hoy.getDate() + 1);
+  vi.useFakeTimers({ toFake: ['Date'], now: manana });
+  onTestFinished(() => void vi.useRealTimers());
+  await pagina.clock.setSystemTime(manana);
+  await pulsar('Enter');
+  await pagina.getByText('El total ya no es $ 1.500,00').waitFor();
+  await teclear('5000\n');
+  await vuelto('$ 2.000,00');
 });
 
 test('a clearance lowers what its preview showed, changes while it runs, and gives the prices back', async () => {

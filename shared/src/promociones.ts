@@ -62,10 +62,11 @@ interface Libre {
   libres: number;
 }
 
+/** Without a day, of promotions that are all in force. */
 export function aplicarPromociones(
   renglones: readonly RenglonPromo[],
   promociones: readonly Promocion[],
-  hoy: string,
+  hoy?: string,
 ): PromoAplicada[] {
   const libres: Libre[] = renglones.map((r) => ({
     productoId: r.productoId,
@@ -76,7 +77,7 @@ export function aplicarPromociones(
 
   const aplicadas: PromoAplicada[] = [];
   for (const promo of promociones) {
-    if (!promoVigente(promo, hoy)) continue;
+    if (hoy !== undefined && !promoVigente(promo, hoy)) continue;
     const suyos = libres.filter(
       (r) => r.libres > 0 && promo.productos.some((p) => p.productoId === r.productoId),
     );

@@ -1,4 +1,4 @@
-import { dentroDe, nombrePersona, normalizarEspacios } from '#shared/formato.ts';
+import { nombrePersona, normalizarEspacios } from '#shared/formato.ts';
 import { baseDelBeneficio } from '#shared/frecuentes.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
@@ -141,7 +141,7 @@ function promocionesGanadas(v: VentaEnCurso, renglones: readonly Renglon[]): Pro
     v.funciones,
     lineas.map((l) => l.productoId),
   );
-  return aplicarPromociones(lineas, vigentes, dentroDe(0));
+  return aplicarPromociones(lineas, vigentes);
 }
 
 /** The discount asked for includes that of a benefit, which is the customer's right; the rest is the seller's. */

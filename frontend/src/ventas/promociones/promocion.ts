@@ -64,8 +64,7 @@ export function ejemploDe(promo: Borrador): Ejemplo {
   const lleva = canasta(promo, promo.productos).filter((p) => p.cantidad > 0);
   const [aplicada] = aplicarPromociones(
     lleva.map((p) => ({ ...p, precioUnitario: p.precioCentavos, sinPromo: false })),
-    [{ ...promo, id: 0, activa: true, desde: null, hasta: null, bajoCosto: [] }],
-    '',
+    [{ ...promo, id: 0, activa: true, bajoCosto: [] }],
   );
   return {
     lleva,

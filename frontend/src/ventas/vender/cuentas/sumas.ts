@@ -1,5 +1,4 @@
 import type { ConfigCobroMp } from '#servidor/lib/enLinea/mercadoPago/ajuste.ts';
-import { dentroDe } from '#shared/formato.ts';
 import { baseDelBeneficio } from '#shared/frecuentes.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import {
@@ -33,6 +32,7 @@ import {
 export interface Tarifas {
   medios: readonly MedioPago[];
   cuotas: readonly PlanCuotas[];
+  /** In force when they were read: what is on show stays so until they are read again. */
   promociones: readonly Promocion[];
   mercadoPago?: ConfigCobroMp | null;
 }
@@ -69,7 +69,7 @@ function ofertasEnLugarDelPresupuesto(b: Borrador, { promociones }: Tarifas): ((
 function sumar(b: Borrador, { promociones, medios, cuotas }: Tarifas) {
   const { renglones } = b;
   const lineas = renglones.map((r) => ({ totalCentavos: totalDelRenglon(r) }));
-  const promos = aplicarPromociones(renglones.map(paraPromos), promociones, dentroDe(0));
+  const promos = aplicarPromociones(renglones.map(paraPromos), promociones);
   const ahorro = sumarPor(promos, (p) => p.descuentoCentavos);
   const yaRebajado = sumarPor(renglones.filter(tieneElDescuentoAcordado), totalDelRenglon);
   const beneficio = beneficioSobre(b, baseDelBeneficio(b.beneficio?.tipo, lineas, ahorro), yaRebajado);
