@@ -80,9 +80,8 @@ export default function Recorrido() {
       <Portal>
         <div className={clases.velo}>
           <div className={clases.luz} style={{ top, left, width, height }} />
-          <FocusTrap>
+          <FocusTrap innerRef={globo}>
             <Stack
-              ref={globo}
               role="dialog"
               aria-modal
               aria-label="Recorrido"
