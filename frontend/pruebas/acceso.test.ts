@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
+import { abrirPuesto } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a new employee takes over, chooses her PIN and sees only what is hers', async () => {
@@ -31,13 +32,16 @@ test('a new employee takes over, chooses her PIN and sees only what is hers', as
   await pulsar('Enter');
 
   await pagina.getByLabel('Elegí tu PIN').waitFor();
-  await teclear('2468');
-  await pulsar('Tab', '2', '4', '6', '0', 'Enter');
-  await pagina.getByText('Los dos PIN no son iguales.').waitFor();
-  // Nobody sees what is there: it is corrected, or typed anew.
-  await pulsar('Backspace', '9', 'Enter');
-  await pagina.getByText('Los dos PIN no son iguales.').waitFor();
-  await teclear('2468\n');
+  // Nobody sees what is there: after a refusal it is typed anew, from the first field.
+  for (const [pin, repetido, rechazo] of [
+    ['5678', '5678', 'Elegí un PIN distinto al que te dieron.'],
+    ['1111', '1111', 'Ese PIN es muy fácil de adivinar.'],
+    ['2468', '2469', 'Los dos PIN no son iguales.'],
+  ]) {
+    await teclear(`${pin}\n${repetido}\n`);
+    await pagina.getByText(`${rechazo}`).waitFor();
+  }
+  await teclear('2468\n2468\n');
   await pagina.getByRole('dialog', { name: 'Recorrido' }).waitFor();
   await pulsar('Escape');
 
@@ -48,6 +52,21 @@ test('a new employee takes over, chooses her PIN and sees only what is hers', as
   ]);
   await pagina.goto(`${comercio.url}/usuarios`);
   await dice(pagina.getByRole('main')).toContain('Esa pantalla no está disponible.');
+});
+
+test('the tour of somebody new keeps the keys, also over a field that wants them', async () => {
+  const comercio = await comercioConPantallas('lavadero');
+  const beto = await comercio.empleado({ ordenes: 'editar' });
+  await beto.post('/mi-pin', { pin: '2468' });
+  const { pagina, pulsar, cerrar } = await abrirPuesto(`${comercio.url}/lavadero`, beto.token);
+  onTestFinished(cerrar);
+  const recorrido = pagina.getByRole('dialog', { name: 'Recorrido' });
+  await pagina.getByLabel('Patente').waitFor();
+  for (const paso of [1, 2, 3]) {
+    await dice(recorrido).toContain(`${paso} de 3`);
+    await pulsar('Enter');
+  }
+  await recorrido.waitFor({ state: 'detached' });
 });
 
 test('a PIN that the owner gives somebody at the till waits until nobody is selling', async () => {

@@ -18,7 +18,7 @@ test('the owner hires a cashier, lets her load products, and takes it back from 
   await pulsar('Enter');
   await dice(ventana).toContain('Los dos PIN no son iguales.');
   expect(await barreras()).toEqual([]);
-  await pulsar('Backspace', '0', 'Enter');
+  await teclear('2580\n2580\n');
   await dice(lista).toContain('LÍA PAZ');
 
   const [, { id }] = (await dueno.get('/usuarios')).cuerpo;

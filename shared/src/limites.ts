@@ -24,6 +24,16 @@ export const KM_MAXIMO = 5_000_000;
 /** The same of what a dealership sells. */
 export const KM_MAXIMO_RODADOS = 2_000_000;
 
+// --- PINs ----------------------------------------------------------------------------------------
+
+/** What is wrong with a new one, and how to do better. */
+export function queLeFaltaAlPin(pin: string): readonly [string, string] | undefined {
+  if (!/^\d{4,6}$/.test(pin))
+    return ['El PIN tiene que ser de 4 a 6 números.', 'Usá sólo números, sin letras ni espacios.'];
+  if (/^(\d)\1+$/.test(pin))
+    return ['Ese PIN es muy fácil de adivinar.', 'Evitá repetir el mismo número, como 1111.'];
+}
+
 // --- How much fits -------------------------------------------------------------------------------
 
 /** Quick keys at the till. */

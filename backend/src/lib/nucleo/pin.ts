@@ -1,6 +1,7 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 
 import { texto } from '#shared/formato.ts';
+import { queLeFaltaAlPin } from '#shared/limites.ts';
 import { ErrorUsuario } from './errores.ts';
 
 /** Its cost is what a guess takes whoever has the file. It travels with each hash, so it may change. */
@@ -26,15 +27,8 @@ export function pinCorrecto(pin: string, guardado: string): boolean {
 
 export function validarPin(valor: unknown): string {
   const pin = texto(valor);
-  if (!/^\d{4,6}$/.test(pin)) {
-    throw new ErrorUsuario(
-      'El PIN tiene que ser de 4 a 6 números.',
-      'Usá sólo números, sin letras ni espacios.',
-    );
-  }
-  if (/^(\d)\1+$/.test(pin)) {
-    throw new ErrorUsuario('Ese PIN es muy fácil de adivinar.', 'Evitá repetir el mismo número, como 1111.');
-  }
+  const falta = queLeFaltaAlPin(pin);
+  if (falta) throw new ErrorUsuario(...falta);
   return pin;
 }
 

@@ -31,7 +31,7 @@ export function GuardarCodigo({ codigo, alSeguir }: { codigo: string; alSeguir()
 
 export function useCambioDePin(alTerminar?: () => void) {
   const pin = usePinNuevo({ autoFocus: true });
-  const guardar = useAccion((api) => api.post('/mi-pin', { pin: pin.leer() }), {
+  const guardar = useAccion((api) => api.post('/mi-pin', { pin: pin.leer() }).catch(pin.rechazar), {
     aviso: 'Desde ahora entrás con tu PIN nuevo',
     enFormulario: true,
     alTerminar,

@@ -2,12 +2,11 @@ import { Fieldset, Stack, Switch, TextInput } from '@mantine/core';
 import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { CampoPin, pinConfirmado } from '@/nucleo/componentes/CampoPin.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
-import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { usePinNuevo } from '../arranque/pinNuevo.tsx';
 import { CampoPermisos } from './CampoPermisos.tsx';
 import { permisosDeEmpleado } from './permisos.ts';
 
@@ -24,21 +23,32 @@ export function Persona({ persona, alCerrar }: Props) {
   const f = useFormulario(
     {
       nombre: persona?.nombre ?? '',
-      pin: '',
-      repetido: '',
       esDueno: persona?.esDueno ?? false,
       // An owner who stops being one must not keep every permission unnoticed.
       permisos: persona && !persona.esDueno ? persona.permisos : permisosDeEmpleado(funciones),
     },
     persona,
   );
-  const { repetido, permisos, ...datos } = f.datos;
+  const { permisos, ...datos } = f.datos;
+  const pinNuevo = usePinNuevo(
+    {
+      label: persona ? 'PIN nuevo' : 'PIN',
+      required: !persona,
+      description: persona ? 'Dejalo vacío para no cambiarlo.' : 'De 4 a 6 números.',
+    },
+    { label: 'Repetí el PIN', description: !soyYo && 'Al entrar va a elegir uno propio.' },
+  );
 
   const guardar = useAccion(
     async (api) => {
-      pinConfirmado(datos.pin, repetido);
-      if (!persona) return api.post<Usuario>('/usuarios', datos.esDueno ? datos : { ...datos, permisos });
-      const { nombre, pin, esDueno } = f.cambios;
+      const pin = pinNuevo.leer();
+      if (!persona)
+        return api.post<Usuario>('/usuarios', {
+          ...datos,
+          pin,
+          permisos: datos.esDueno ? undefined : permisos,
+        });
+      const { nombre, esDueno } = f.cambios;
       const otrosPermisos = !datos.esDueno && (persona.esDueno || 'permisos' in f.cambios);
       return api.patch<Usuario>(`/usuarios/${persona.id}`, {
         nombre,
@@ -68,22 +78,7 @@ export function Persona({ persona, alCerrar }: Props) {
       <Fieldset variant="unstyled" m={0} disabled={!edita}>
         <Stack>
           <TextInput label="Nombre y apellido" required maxLength={60} {...f.texto('nombre')} />
-          {edita && (
-            <Columnas>
-              <CampoPin
-                label={persona ? 'PIN nuevo' : 'PIN'}
-                required={!persona}
-                description={persona ? 'Dejalo vacío para no cambiarlo.' : 'De 4 a 6 números.'}
-                {...f.campo('pin')}
-              />
-              <CampoPin
-                label="Repetí el PIN"
-                required={datos.pin !== ''}
-                description={!soyYo && 'Al entrar va a elegir uno propio.'}
-                {...f.campo('repetido')}
-              />
-            </Columnas>
-          )}
+          {edita && pinNuevo.campos}
           {(yo.esDueno || datos.esDueno) && (
             <Switch
               label="Es dueño"

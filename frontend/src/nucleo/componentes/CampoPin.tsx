@@ -2,7 +2,6 @@ import { Button, SimpleGrid, Stack, TextInput, type TextInputProps } from '@mant
 import { IconBackspace } from '@tabler/icons-react';
 import { type Ref, useRef } from 'react';
 import { soloDigitos } from '#shared/formato.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
 
 interface Props extends Omit<TextInputProps, 'value' | 'onChange'> {
   valor: string;
@@ -61,12 +60,6 @@ export function CampoPin({ valor, alCambiar, conTeclado, ...resto }: Props) {
       )}
     </Stack>
   );
-}
-
-/** A PIN is chosen blind, so it is typed twice. */
-export function pinConfirmado(pin: string, repetido: string): string {
-  if (pin === repetido) return pin;
-  throw new ErrorApi('Los dos PIN no son iguales.', 'Escribí el mismo en los dos lugares.');
 }
 
 const DEL_TECLADO = {
