@@ -1,5 +1,10 @@
 import { Autocomplete, NativeSelect, TextInput } from '@mantine/core';
-import { cualCheque, type DatosCheque, NOMBRE_TIPO_CHEQUE } from '#shared/distribuidora.ts';
+import {
+  cualCheque,
+  type DatosCheque,
+  DIAS_VALIDEZ_CHEQUE,
+  NOMBRE_TIPO_CHEQUE,
+} from '#shared/distribuidora.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { atarCampos, opcionesDe } from '@/nucleo/componentes/formulario.ts';
@@ -69,7 +74,7 @@ export function CamposCheque({ valor, alCambiar, sinImporte, conFoco }: Props) {
         onChange={(banco) => f.cambiar({ banco })}
       />
       <TextInput label="Número" required maxLength={30} inputMode="numeric" {...f.texto('numero')} />
-      <CampoFecha porVenir label="Fecha de cobro" {...f.campo('pago')} />
+      <CampoFecha desde={dentroDe(-DIAS_VALIDEZ_CHEQUE)} label="Fecha de cobro" {...f.campo('pago')} />
       <TextInput label="Quién lo firma" required maxLength={80} {...f.texto('librador')} />
       <TextInput label="Su CUIT" placeholder="Si querés" maxLength={13} {...f.texto('cuit')} />
       <CampoFecha label="Emisión" placeholder="Si querés" {...f.campo('emision')} />

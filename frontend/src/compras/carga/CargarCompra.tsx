@@ -143,6 +143,8 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
           {...f.campo('proveedorId')}
         />
         <CampoFecha
+          // An invoice may bear next week's date.
+          desde={dentroDe(31 - 365)}
           label="Fecha de la compra"
           placeholder="Hoy"
           description={fecha !== null && fecha > dentroDe(0) && 'Ese día todavía no llegó.'}
@@ -195,6 +197,7 @@ function Pago({ f, total, saldoCentavos }: PropsPago) {
         {paga !== null && paga !== 'todo' && (
           <CampoFecha
             porVenir
+            desde={f.datos.fecha}
             label="Vence el"
             description={resto > 0 && `Quedan ${formatearDinero(resto)} a pagar.`}
             {...f.campo('vence')}

@@ -82,6 +82,7 @@ export default function Cheques() {
             />
             <CampoFecha
               cercana
+              desde={f.datos.desde}
               w="8.75rem"
               aria-label="Se cobran hasta"
               placeholder="Hasta"

@@ -35,6 +35,7 @@ export function CampoPeriodo({ valor, alCambiar, cuales = DE_UNA_LISTA }: Props)
             alCambiar={(desde) => alCambiar({ ...valor, desde })}
           />
           <CampoFecha
+            desde={valor.desde}
             w="8.75rem"
             aria-label="Hasta"
             placeholder="Hasta"

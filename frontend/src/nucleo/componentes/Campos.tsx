@@ -1,7 +1,7 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
-import { aCentavos, aPesos, conComaDecimal, formatearDia, type Moneda } from '#shared/formato.ts';
+import { aCentavos, aPesos, conComaDecimal, dentroDe, formatearDia, type Moneda } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
@@ -70,22 +70,26 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
   );
 }
 
+/** What is typed without its year is the last such day, as a birth, unless one of these says otherwise. */
 interface PropsFecha extends PropsCampo<string> {
-  /** What is typed without its year lies ahead, as an expiry. Otherwise it lies behind, as a purchase. */
+  /** The next one, as an expiry. */
   porVenir?: boolean;
   /** It may be either, as in a calendar: the nearer one. */
   cercana?: boolean;
+  /** The first one from that day on. */
+  desde?: string | null;
 }
 
 /** `valor` is a day, 2026-03-31. It is typed as 31/3, 31/3/26 or 310326, or picked from the calendar. */
-export function CampoFecha({ porVenir, cercana, ...props }: PropsFecha) {
+export function CampoFecha({ porVenir, cercana, desde, ...props }: PropsFecha) {
+  const primero = desde ?? (porVenir ? dentroDe(0) : cercana ? dentroDe(-182) : undefined);
   const calendario = useRef<HTMLInputElement>(null);
   return (
     <CampoEscrito
       placeholder="dd/mm/aaaa"
       escribir={formatearDia}
       admitir={(escrito) => (/^[\d/.-]{0,10}$/.test(escrito) ? escrito : undefined)}
-      leer={(escrito) => leerDia(escrito, new Date(), cercana ? 'cerca' : porVenir ? 'adelante' : 'atras')}
+      leer={(escrito) => leerDia(escrito, new Date(), primero)}
       queEs="Revisá la fecha."
       rightSection={
         <>

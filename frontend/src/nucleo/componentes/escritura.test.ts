@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Lado, leerCifra, leerDia } from './escritura.ts';
+import { leerCifra, leerDia } from './escritura.ts';
 
 test.each([
   ['1.500', 2, 1500],
@@ -34,17 +34,16 @@ test.each([
   expect(leerDia(escrito, new Date(2026, 5, 1))).toBe(dia);
 });
 
-test.each<[string, string, Lado, string]>([
-  ['30/12', '2027-01-10', 'atras', '2026-12-30'],
-  ['15/1', '2027-01-10', 'atras', '2027-01-15'],
-  ['1/3', '2026-12-27', 'atras', '2026-03-01'],
-  ['10/7', '2026-11-20', 'adelante', '2027-07-10'],
-  ['1/11', '2026-11-20', 'adelante', '2026-11-01'],
-  ['3112', '2026-12-27', 'adelante', '2026-12-31'],
-  ['20/12', '2027-01-10', 'adelante', '2026-12-20'],
-  ['10/1/26', '2026-12-27', 'adelante', '2026-01-10'],
-  ['10/10', '2026-12-27', 'cerca', '2026-10-10'],
-  ['10/2', '2026-12-27', 'cerca', '2027-02-10'],
-])('%s typed on %s is, %s, %s', (escrito, hoy, lado, dia) => {
-  expect(leerDia(escrito, new Date(`${hoy}T12:00:00`), lado)).toBe(dia);
+test.each([
+  ['31/12', '2027-01-10', undefined, '2026-12-31'],
+  ['10/1', '2027-01-10', undefined, '2027-01-10'],
+  ['11/1', '2027-01-10', undefined, '2026-01-11'],
+  ['29/2', '2029-01-10', undefined, '2028-02-29'],
+  ['31/12', '2027-01-10', '2027-01-10', '2027-12-31'],
+  ['10/1', '2027-01-10', '2027-01-10', '2027-01-10'],
+  ['9/1', '2026-12-27', '2026-12-27', '2027-01-09'],
+  ['20/12', '2027-01-10', '2026-12-11', '2026-12-20'],
+  ['10/1/26', '2026-12-27', '2026-12-27', '2026-01-10'],
+])('%s typed on %s is, from %s on, %s', (escrito, hoy, desde, dia) => {
+  expect(leerDia(escrito, new Date(`${hoy}T12:00:00`), desde)).toBe(dia);
 });
