@@ -86,6 +86,7 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
         ['R1', '7790001000024', 'Remera', 'M', '9.500', 'UN'],
         ['R1', '7790001000024', 'Remera', 'M', '9.500', 'UN'],
         [null, null, 'Pañuelo', null, 'consultar'],
+        [null, null, 'Total Black', null, '9.000'],
       ],
     },
     {
@@ -104,6 +105,9 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
   await pagina.getByLabel(/Hoja del archivo/).selectOption('Invierno');
   await fila(pagina, /Campera/).waitFor();
   await pagina.getByLabel(/Hoja del archivo/).selectOption('Verano');
+  await dice(fila(pagina, /Total Black/)).toContain('Afuera');
+  await pulsar('F3');
+  await dice(fila(pagina, /Total Black/)).toContain('Nuevo');
   await pagina.getByLabel('9,500, con decimales').check();
   await dice(fila(pagina, /Remera/).first()).toContain('$ 9,50');
   await pagina.getByLabel('9500').check();
@@ -114,6 +118,7 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
   expect(await barreras()).toEqual([]);
   await pulsar('F4');
   await fila(pagina, /Pañuelo.*Para completar/).waitFor();
+  expect((await comercio.dueno.get('/productos?q=total')).cuerpo.productos).toHaveLength(1);
 
   await pagina.goto(`${comercio.url}/vender`);
   await pagina.getByText('Total', { exact: true }).waitFor();

@@ -16,10 +16,12 @@ export type Decimales = Readonly<Record<number, Duda['decimal']>>;
 export interface ComoSeLee {
   mapeo: Mapeo;
   decimales: Decimales;
+  /** What begins with "Total" is a name, and no sum. */
+  conTotales: boolean;
 }
 
 interface Props {
-  leido: Pick<Dicho, 'hojas' | 'dudas' | 'disputas'> &
+  leido: Pick<Dicho, 'hojas' | 'dudas' | 'disputas' | 'quizasTotales'> &
     Partial<Dicho> & { encabezados: readonly Encabezado<string>[]; lectura?: unknown };
   /** What a column may hold. */
   campos: readonly { id: string; nombre: string }[];
@@ -30,11 +32,11 @@ interface Props {
 
 /** What a file leaves to the person before its rows are looked at, and which column is what. */
 export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: Props) {
-  const { hojas, dudas, disputas, noSeUsan = [] } = leido;
-  const { mapeo, decimales } = opciones;
+  const { hojas, dudas, disputas, quizasTotales, noSeUsan = [] } = leido;
+  const { mapeo, decimales, conTotales } = opciones;
   return (
     <>
-      {hojas.length + dudas.length + disputas.length + noSeUsan.length > 0 && (
+      {hojas.length + dudas.length + disputas.length + quizasTotales.length + noSeUsan.length > 0 && (
         <Group className="tarjeta" px="sm" py="xs" gap="0.5rem 2rem" align="start">
           {hojas.length > 0 && (
             <NativeSelect
@@ -75,6 +77,18 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
               alCambiar={(elegido) => alCambiar({ decimales: { ...decimales, [indice]: elegido } })}
             />
           ))}
+          {quizasTotales.length > 0 && (
+            <Pregunta
+              tecla={TECLAS[disputas.length + dudas.length]}
+              titulo={preguntarSiSonTotales(quizasTotales)}
+              opciones={[
+                { valor: false, titulo: 'Sí, afuera' },
+                { valor: true, titulo: 'No, entran' },
+              ]}
+              valor={conTotales}
+              alCambiar={(elegido) => alCambiar({ conTotales: elegido })}
+            />
+          )}
           {noSeUsan.length > 0 && (
             <Text size="xs" flex="1 1 12rem">
               {noSeUsan.map(({ titulo, motivo }) => `"${titulo}" no se importa: ${motivo}.`).join(' ')}
@@ -97,7 +111,7 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
 const TECLAS = ['F2', 'F3', 'F4', 'F5', 'F6'];
 
 /** Its key takes the next answer, so that the rows below show at once what it would mean. */
-function Pregunta<const T extends string | number>({
+function Pregunta<const T extends string | number | boolean>({
   tecla,
   titulo,
   ...resto
@@ -117,6 +131,9 @@ function Pregunta<const T extends string | number>({
     />
   );
 }
+
+const preguntarSiSonTotales = ([uno, ...otros]: readonly string[]) =>
+  otros.length === 0 ? `¿"${uno}" es un total?` : `¿"${uno}" y ${otros.length} más son totales?`;
 
 /** Two columns may have the same title. */
 function nombrar({ indice, titulo }: Disputa['columnas'][number], todas: Disputa['columnas']): string {

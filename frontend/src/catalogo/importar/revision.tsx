@@ -31,6 +31,7 @@ const recienLeido = (leido: Revision): EnRevision => ({
   opciones: {
     mapeo: mapeoDe(leido.encabezados),
     decimales: {},
+    conTotales: false,
     actualizarStock: false,
     actualizarSaldo: false,
   },

@@ -31,7 +31,7 @@ export type DeProveedor = EnCurso<Leido, Opciones>;
 
 export const recienLeido = (leido: Leido): DeProveedor => ({
   leido,
-  opciones: { mapeo: mapeoDe(leido.encabezados), decimales: {}, sumarIva: leido.sumarIva },
+  opciones: { mapeo: mapeoDe(leido.encabezados), decimales: {}, conTotales: false, sumarIva: leido.sumarIva },
 });
 
 export const LEER = '/compras/importar/leer';

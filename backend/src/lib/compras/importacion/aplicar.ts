@@ -38,7 +38,7 @@ import { ANALISIS } from './analisis.ts';
 import { camposDe } from './campos.ts';
 import { type FilaDelPlan, planificar, type Valores, type VarianteNueva } from './plan.ts';
 
-/** `datos` is {id, mapeo, decimales, actualizarStock, excluir}. All of it or nothing, planned afresh. */
+/** `datos` is what the review was made of, and {excluir}. All of it or nothing, planned afresh. */
 export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Importado {
   const analisis = ANALISIS.obtener(datos.id);
   const { archivo, lectura } = analisis;

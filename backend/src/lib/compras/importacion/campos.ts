@@ -7,7 +7,15 @@ import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 import { ALFABETO_CODIGO } from '../../catalogo/codigos.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
-import { celdaVacia, citar, codigoDeCelda, diceNada, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import {
+  celdaVacia,
+  citar,
+  codigoDeCelda,
+  diceNada,
+  ES_TOTAL,
+  esTotal,
+  textoDeCelda,
+} from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
 import { TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
 import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
@@ -42,7 +50,7 @@ export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['precio', ['precio', 'precio venta', 'precio de venta', 'pvp', 'venta', 'precio final', 'precio unitario',
     'p venta', 'precio publico', 'precio al publico'], 'Precio de venta'],
   ['costo', ['costo', 'precio costo', 'precio de costo', 'compra', 'precio compra', 'precio de compra', 'p costo',
-    'neto', 'precio lista', 'lista'], 'Precio de compra'],
+    'neto', 'precio neto', 'precio lista', 'lista'], 'Precio de compra'],
   ['stock', ['stock', 'cantidad', 'existencia', 'cant', 'stock actual', 'unidades'], 'Stock'],
   ['minimo', ['minimo', 'stock minimo', 'min', 'punto de pedido'], 'Stock mínimo'],
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
@@ -112,8 +120,8 @@ export function leerFilaDatos(
     const aviso = leerCelda(datos, campo, celda, cifra, ofrecidos);
     if (aviso) (leida.avisos ??= []).push(aviso);
   }
-  const { nombre } = datos;
-  if (nombre !== undefined && esTotal(nombre)) leida.error = 'Es el total de la planilla.';
+  const { nombre, codigo } = datos;
+  if (esTotal(nombre) || esTotal(codigo)) leida.error = ES_TOTAL;
   else if (nombre?.length === 1) leida.error = `El nombre "${nombre}" es muy corto.`;
   return leida;
 }

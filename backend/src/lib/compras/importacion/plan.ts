@@ -12,6 +12,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { ES_TOTAL, quizasTotal } from '../planillas/celdas.ts';
 import { leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
@@ -57,12 +58,12 @@ export interface VarianteNueva extends Medida {
 
 type Decision = Omit<FilaDelPlan, 'fila' | 'datos' | 'aviso'>;
 
-/** `opciones` is {actualizarStock, decimales}. */
+/** `opciones` is {actualizarStock, conTotales, decimales}. */
 export function* planificar(
   db: Base,
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
-  { actualizarStock, decimales }: Campos,
+  { actualizarStock, conTotales, decimales }: Campos,
 ): Trabajo<Plan<FilaDelPlan>> {
   const { ofrecidos } = camposDe(db);
   const columnas = columnasDe(mapeo);
@@ -71,6 +72,7 @@ export function* planificar(
   const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos);
   const planificador = new Planificador(yield* leerActuales(db), yield* repetidosDe(analisis, mapeo, leer), {
     actualizarStock: Boolean(actualizarStock),
+    conTotales: conTotales === true,
     funciones: funcionesActivas(db),
     vocabulario: vocabularioDe(db),
   });
@@ -81,7 +83,7 @@ export function* planificar(
     filas.push({ fila, datos, ...decision, aviso: avisos.join(' ') || undefined });
     yield;
   }
-  return { filas, dudas: cifras.dudas };
+  return { filas, dudas: cifras.dudas, quizasTotales: planificador.quizasTotales };
 }
 
 const conError = (mensaje: string): Decision => ({ estado: 'error', cambios: [], mensaje });
@@ -91,6 +93,8 @@ const losQueHay = (cambios: readonly (string | false | undefined)[]) =>
 
 interface Opciones {
   actualizarStock: boolean;
+  /** New articles may begin with "Total". */
+  conTotales: boolean;
   funciones: ReadonlySet<Funcion>;
   vocabulario: Vocabulario;
 }
@@ -104,6 +108,7 @@ interface EnLaPlanilla {
 }
 
 class Planificador {
+  readonly quizasTotales: string[] = [];
   private readonly actuales: Actuales;
   private readonly repetidos: Repetidos;
   private readonly opciones: Opciones;
@@ -302,6 +307,10 @@ class Planificador {
     medidas: readonly Medida[],
     avisos: string[],
   ): Decision {
+    if (datos.nombre && quizasTotal(datos.nombre)) {
+      this.quizasTotales.push(datos.nombre);
+      if (!this.opciones.conTotales) return conError(ES_TOTAL);
+    }
     const compartido = this.repetidos.codigos.has(datos.codigo ?? '');
     const homonimos = this.nuevosPorNombre.get(nombre) ?? [];
     const delCodigo = compartido ? this.nuevosPorCodigo.get(datos.codigo) : undefined;

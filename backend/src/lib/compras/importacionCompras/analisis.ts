@@ -11,6 +11,7 @@ import { leerJson } from '../../nucleo/ajustes.ts';
 import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { quizasTotal } from '../planillas/celdas.ts';
 import { type Encabezado, encabezadosDe, validarMapeo } from '../planillas/columnas.ts';
 import { hallarDisputas } from '../planillas/disputas.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
@@ -92,19 +93,18 @@ export function* analizarFilasCompra(
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? sinRenglones(analisis, detectado);
 }
 
-/** `datos` is {id, mapeo, sumarIva, decimales, restarDescuento}. */
+/** `datos` is {id, mapeo, sumarIva, decimales, conTotales, restarDescuento}. */
 export function reanalizarPlanillaCompra(db: Base, datos: Campos): Trabajo<AnalisisCompra> {
   const analisis = ANALISIS.renovar(datos.id);
   return resultado(db, analisis, leerFormato(analisis.titulos, datos));
 }
 
-/** The rows for a price list, without guesses. `datos` is {id, mapeo, sumarIva, decimales, restarDescuento}. */
+/** The rows for a price list, without guesses. `datos` is what the review was made of. */
 export function* renglonesDeAnalisis(db: Base, datos: Campos) {
   const analisis = ANALISIS.obtener(datos.id);
   const { proveedorId, archivo, titulos } = analisis;
   const formato = leerFormato(titulos, datos);
-  const { renglones: leidos, omitidas } = yield* leerRenglones(analisis, formato);
-  const renglones = yield* resolverRenglones(db, proveedorId, leidos, { sugerir: false });
+  const { renglones, omitidas } = yield* leerYUnir(db, analisis, formato, { sugerir: false });
   return { proveedorId, archivo, titulos, mapeo: formato.mapeo, renglones, omitidas };
 }
 
@@ -167,11 +167,12 @@ export function proveedorValido(db: Base, id: number, comoSeguir?: string): Prov
 }
 
 function leerFormato(titulos: readonly string[], datos: Campos): Formato {
-  const { mapeo, sumarIva, decimales, restarDescuento } = datos;
+  const { mapeo, sumarIva, decimales, conTotales, restarDescuento } = datos;
   return {
     mapeo: validarMapeo(mapeo, titulos.length, SINONIMOS),
     sumarIva: sumarIva === true,
     decimales,
+    conTotales: conTotales === true,
     restarDescuento: typeof restarDescuento === 'boolean' ? restarDescuento : undefined,
   };
 }
@@ -192,21 +193,33 @@ function* resultado(
   analisis: Analisis & { id: string },
   formato: Formato,
 ): Trabajo<AnalisisCompra> {
-  const { renglones: leidos, omitidas, dudas, restarDescuento } = yield* leerRenglones(analisis, formato);
-  if (leidos.length === 0 && omitidas.length === 0) {
+  const { dudas, ...leido } = yield* leerYUnir(db, analisis, formato, { sugerir: !analisis.lista });
+  if (leido.renglones.length === 0 && leido.omitidas.length === 0) {
     throw new ErrorUsuario(
       'La planilla no tiene renglones para cargar.',
       'Revisá que cada renglón tenga cantidad y precio.',
     );
   }
-  const renglones = yield* resolverRenglones(db, analisis.proveedorId, leidos, { sugerir: !analisis.lista });
   return {
     ...sinRenglones(analisis, formato),
+    ...leido,
     dudas: dudas.map((duda) => ({ ...duda, titulo: analisis.titulos[duda.indice] ?? '' })),
     disputas: yield* hallarDisputas(analisis, formato.mapeo, SINONIMOS, formaDeTitulo),
-    restarDescuento,
-    renglones,
-    omitidas,
+  };
+}
+
+/** The rows, each with its article. */
+function* leerYUnir(db: Base, analisis: Analisis, formato: Formato, opciones: { sugerir: boolean }) {
+  const { renglones: leidos, omitidas, ...resto } = yield* leerRenglones(analisis, formato);
+  const unidos = yield* resolverRenglones(db, analisis.proveedorId, leidos, opciones);
+  const dudosos = unidos.filter((r) => !r.articulo && quizasTotal(r.descripcion));
+  const afuera = new Set(formato.conTotales ? [] : dudosos);
+  for (const { fila, descripcion } of afuera) omitidas.push({ fila, motivo: `${descripcion}: es un total.` });
+  return {
+    ...resto,
+    quizasTotales: dudosos.map((r) => r.descripcion),
+    renglones: unidos.filter((r) => !afuera.has(r)),
+    omitidas: omitidas.toSorted((a, b) => a.fila - b.fila),
   };
 }
 
@@ -219,6 +232,7 @@ function sinRenglones(analisis: Analisis & { id: string }, { mapeo, sumarIva }: 
     hojas: hojas.map((hoja) => hoja.nombre),
     dudas: [],
     disputas: [],
+    quizasTotales: [],
     restarDescuento: null,
     proveedorId,
     formatoRecordado: false,

@@ -7,6 +7,7 @@ import {
   repartirTitulos,
   type Sinonimos,
   TITULOS_DE_BARRAS,
+  TITULOS_DE_DESCUENTO,
 } from '../planillas/columnas.ts';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
@@ -25,8 +26,7 @@ export const SINONIMOS: Sinonimos<CampoCompraImportada> = [
     'neto unitario', 'p unit', 'importe unitario', 'precio lista', 'lista']],
   ['subtotal', ['importe', 'subtotal', 'total', 'total renglon', 'importe total', 'neto', 'total neto']],
   // "Desc." is a discount beside a description.
-  ['descuento', ['descuento', 'desc %', 'bonificacion', 'bonif', 'dto', 'dto %', 'bonif %', 'descuento %', 'desc',
-    '% desc', '% descuento', '% bonif', '% bonificacion', '% dto', 'dto 1', 'dto1', 'dto 2', 'dto2']],
+  ['descuento', TITULOS_DE_DESCUENTO],
   ['sugerido', ['precio sugerido', 'sugerido', 'pvp', 'p v p', 'psvp', 'precio publico', 'precio al publico',
     'precio venta publico', 'precio de venta al publico', 'precio venta al publico', 'venta al publico', 'publico',
     'precio sugerido de venta', 'precio de venta sugerido', 'p sugerido']],

@@ -89,6 +89,7 @@ export function* releerCompra(db: Base, id: unknown, conIva: unknown): Trabajo<L
     hojas: [],
     dudas: [],
     disputas: [],
+    quizasTotales: [],
     encabezados: [],
     sumarIva,
     restarDescuento: null,

@@ -7,7 +7,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { citar, codigoDeCelda, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
+import { columnasDe, filasConDatos, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
 import { formaDeTitulo } from './encabezado.ts';
 import { LARGO_DESCRIPCION, limpiarCodigoProveedor } from './equivalencias.ts';
 import { da, type Escrito, pideDescuento, precioDe, quedaTras } from './precio.ts';
@@ -49,6 +49,8 @@ export interface Formato {
   sumarIva: boolean;
   /** What the person answered about each column's decimals. */
   decimales?: unknown;
+  /** Rows that begin with "Total" are articles, also those that the shop doesn't have. */
+  conTotales?: boolean;
   /** Whether the prices still lack their discount; the sheet tells where the person doesn't. */
   restarDescuento?: boolean | undefined;
 }
@@ -78,9 +80,9 @@ export function* leerRenglones(
   const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
   const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
   const leidos: Leidos = { renglones: [], omitidas: [] };
-  for (let i = desde; i < hoja.filas.length; i++) {
-    const leido = leerRenglon(enFila(i), hoja.lista, sumarIva, resta === true);
-    if (typeof leido === 'string') leidos.omitidas.push({ fila: i + 1, motivo: leido });
+  for (const [fila] of filasConDatos(hoja)) {
+    const leido = leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);
+    if (typeof leido === 'string') leidos.omitidas.push({ fila, motivo: leido });
     else if (leido) leidos.renglones.push(leido);
     yield;
   }
@@ -148,7 +150,8 @@ function leerRenglon(
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
   const nombres = describir(celda('descripcion'), celda('talle'), celda('color'), codigo);
-  if (esTotal(nombres.descripcion)) return undefined;
+  if ([nombres.descripcion, codigoProveedor, codigoBarras].some((dicho) => esTotal(dicho ?? '')))
+    return undefined;
   const escrito = loEscrito(enFila, lista);
   const cantidad = lista ? 1 : escrito.cantidad;
   if (!hayCantidad(cantidad))

@@ -101,7 +101,7 @@ export function analizarFilasPersonas(
   return resultado(db, ANALISIS[tipo].guardar(db, analisis), quien, opciones);
 }
 
-/** `datos` is {id, mapeo, decimales, actualizarSaldo, correcciones}. */
+/** `datos` is {id, mapeo, decimales, conTotales, actualizarSaldo, correcciones}. */
 export function reanalizarPersonas(
   db: Base,
   tipo: TipoPersonas,

@@ -29,7 +29,7 @@ const TABLAS = {
   },
 } as const;
 
-/** `datos` is {id, mapeo, decimales, actualizarSaldo, excluir, correcciones}. All of it or nothing, planned afresh. */
+/** `datos` is what the review was made of, and {excluir}. All of it or nothing, planned afresh. */
 export function aplicarPersonas(db: Base, tipo: TipoPersonas, datos: Campos, quien: Usuario): Importado {
   const analisis = ANALISIS[tipo].obtener(datos.id);
   tomarCorrecciones(analisis, datos.correcciones);

@@ -5,7 +5,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { type Celda, crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import { celdaVacia, citar, diceNada, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import { celdaVacia, citar, diceNada, ES_TOTAL, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
 import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
@@ -137,8 +137,8 @@ export function leerDatos(
     const partes = [d.nombre ?? '', apellido].filter((parte) => !diceNada(parte));
     d.nombre = LIMPIAR.nombre(partes.join(' '), tipo);
   }
-  if (!d.nombre) return { d, avisos, error: 'Falta el nombre.' };
-  return esTotal(d.nombre) ? { d, avisos, error: 'Es el total de la planilla.' } : { d, avisos };
+  if (esTotal(d.nombre) || esTotal(d.codigo)) return { d, avisos, error: ES_TOTAL };
+  return d.nombre ? { d, avisos } : { d, avisos, error: 'Falta el nombre.' };
 }
 
 /** Into `d`; gives what is wrong with it, if anything. */

@@ -5,6 +5,7 @@ import type { Celda } from '../../archivos/planilla/index.ts';
 import { SALDO } from '../../clientes/ficha.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
+import { ES_TOTAL, quizasTotal } from '../planillas/celdas.ts';
 import { type Cifras, leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
@@ -28,12 +29,12 @@ export interface FilaDelPlan extends FilaPlaneada {
   saldoActual?: number;
 }
 
-/** `opciones` is {decimales, actualizarSaldo}: false leaves the debts of those that the shop has as they are. */
+/** `opciones` is {decimales, conTotales, actualizarSaldo}: false leaves the debts of those that the shop has alone. */
 export function* planificar(
   db: Base,
   analisis: AnalisisPersonas,
   mapeo: Mapeo<CampoPersona>,
-  { decimales, actualizarSaldo }: Campos,
+  { decimales, conTotales, actualizarSaldo }: Campos,
 ): Trabajo<Plan<FilaDelPlan>> {
   const columnas = columnasDe(mapeo);
   const deDinero = columnas.flatMap(([campo, indice]) =>
@@ -44,6 +45,7 @@ export function* planificar(
   yield* marcarRepetidas(filas, analisis.lectura !== undefined);
   const { buscar, numeros, nombres } = yield* actuales(db, analisis.tipo);
   const tomados = new Set<number>();
+  const quizasTotales: string[] = [];
   for (const fila of filas) {
     yield;
     if (fila.estado === 'error') continue;
@@ -54,6 +56,13 @@ export function* planificar(
       tomados.add(actual.id);
       Object.assign(fila, cambiosDe(actual, actualizarSaldo === false ? { ...d, saldo: undefined } : d));
       continue;
+    }
+    if (d.nombre && quizasTotal(d.nombre)) {
+      quizasTotales.push(d.nombre);
+      if (conTotales !== true) {
+        Object.assign(fila, { estado: 'error', mensaje: ES_TOTAL });
+        continue;
+      }
     }
     const nombre = normalizarBusqueda(d.nombre);
     // Customers may share a name, suppliers may not.
@@ -71,7 +80,7 @@ export function* planificar(
     else if (d.codigo) numeros.set(d.codigo, d.nombre ?? '');
     if (d.saldo) fila.cambios.push(`${d.saldo > 0 ? 'debe' : 'a favor'} ${formatearImporte(d.saldo)}`);
   }
-  return { filas, dudas: cifras.dudas };
+  return { filas, dudas: cifras.dudas, quizasTotales };
 }
 
 /** Every row that can be read starts as a new person. */

@@ -91,8 +91,8 @@ const CASOS: { [que: string]: Caso } = {
     dice: [
       '5 nuevo: precio $ 1.234,50',
       '6 nuevo: precio $ 900,00',
-      '7 error: Falta el nombre (no hay ningún artículo con ese código).',
-      '8 error: Es el total de la planilla.',
+      '7 error: Es un total de la planilla.',
+      '8 error: Es un total de la planilla.',
     ],
     entra: ['Caño 1/2"|||1234.5|0||1', 'Llave francesa|||900|0||2'],
   },
@@ -263,6 +263,38 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['4 nuevo: precio $ 100,00', '5 nuevo: precio $ 50,00'],
     entra: ['Caño|||100|0||A1', 'Codo|||50|0||A2'],
   },
+  "an old program's report: titles in two rows on every page, and a subtotal for each group": {
+    rubro: 'petshop',
+    archivo: xlsx([
+      ['DATOS', null, 'STOCK', 'PRECIOS', null],
+      ['Código', 'Artículo', 'Actual', 'Costo', 'Venta'],
+      ['G1', 'Balanceado gato', 10, 100, 150],
+      [null, 'Subtotal gatos', 10, 1000, 1500],
+      ['DATOS', null, 'STOCK', 'PRECIOS', null],
+      ['Código', 'Artículo', 'Actual', 'Costo', 'Venta'],
+      ['P1', 'Balanceado perro', 5, 200, 300],
+      ['SUB-TOTAL', 'Perros', 5, 1000, 1500],
+      [null, 'TOTAL GENERAL', 15, 2000, 3000],
+    ]),
+    dice: [
+      '3 nuevo: precio $ 150,00; costo $ 100,00; stock 10',
+      '4 error: Es un total de la planilla.',
+      '7 nuevo: precio $ 300,00; costo $ 200,00; stock 5',
+      '8 error: Es un total de la planilla.',
+      '9 error: Es un total de la planilla.',
+    ],
+    entra: ['Balanceado gato|||150|10||G1', 'Balanceado perro|||300|5||P1'],
+  },
+  "a supplier's own prices, which are no selling price": {
+    archivo: xlsx([
+      ['Código', 'Artículo', 'PRECIOS', null, null],
+      [null, null, 'Lista', 'Bonif.', 'Neto'],
+      ['A1', 'Caño', 1000, 10, 900],
+    ]),
+    disputas: ['costo: Precio Lista 1000 | Precio Neto 900'],
+    dice: ['3 nuevo: costo $ 1.000,00; sin precio: completalo después'],
+    entra: ['Caño|||0|0||A1'],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
@@ -305,6 +337,42 @@ test.each(Object.entries(CASOS))('%s', async (_, caso) => {
   expect(dicho(otraVez).filter((d) => /nuevo|actualiza/.test(d))).toEqual([]);
 });
 
+test('what begins with "Total" is a sum until somebody says that it is a name, unless the shop has it', async () => {
+  const db = comercio('lubricentro');
+  producto(db, 'Total Quartz 5000', { precioCentavos: 100 });
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const [nombre, bytes] = xlsx([
+    ['Código', 'Artículo', 'Precio'],
+    ['Q5', 'Total Quartz 5000', 2],
+    ['Q7', 'TOTAL QUARTZ 7000', 3],
+    [null, 'Subtotal aceites', 5],
+  ]);
+  const revision = await analizarArchivo(db, await bytes, nombre);
+  const conTotales = deCorrido(reanalizar(db, { id: revision.id, conTotales: true }));
+  const estados = ({ filas: revisadas }: Revision) => revisadas.map((f) => f.estado);
+  expect([revision.quizasTotales, estados(revision)]).toEqual([
+    ['TOTAL QUARTZ 7000'],
+    ['actualiza', 'error', 'error'],
+  ]);
+  expect([conTotales.quizasTotales, estados(conTotales)]).toEqual([
+    ['TOTAL QUARTZ 7000'],
+    ['actualiza', 'nuevo', 'error'],
+  ]);
+
+  const lista = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
+  const mapeo = Object.fromEntries(lista.encabezados.map(({ indice, campo }) => [indice, campo]));
+  const entera = deCorrido(reanalizarPlanillaCompra(db, { id: lista.id, mapeo, conTotales: true }));
+  expect([lista, entera].map((l) => l.renglones.map((r) => r.codigoProveedor))).toEqual([
+    ['Q5'],
+    ['Q5', 'Q7'],
+  ]);
+  expect(lista.omitidas).toEqual([{ fila: 3, motivo: 'TOTAL QUARTZ 7000: es un total.' }]);
+
+  const clientes = xlsx([['Cliente'], ['Total Austral S.A.'], ['Subtotal zona norte']]);
+  const personas = await analizarPersonas(db, 'clientes', await clientes[1], clientes[0], duenoDe(db));
+  expect([personas.quizasTotales, personas.resumen.errores]).toEqual([['TOTAL AUSTRAL S.A.'], 2]);
+});
+
 test('people: debts in both notations, a total, and a column that this shop has no use for', async () => {
   const hoja = csv(
     'Mi negocio\nCliente,Saldo,CUIT\nJuan Paz,"1,234.50",-\nEva Luna,$ 900,\nTito,algo,\nTOTAL,"2,134.50",\nJuan Paz,5,\n',
@@ -321,7 +389,7 @@ test('people: debts in both notations, a total, and a column that this shop has 
     '3 nuevo: debe $ 1.234,50',
     '4 nuevo: debe $ 900,00',
     '5 nuevo:  | Lo que debe: "algo" no es un número.',
-    '6 error: Es el total de la planilla.',
+    '6 error: Es un total de la planilla.',
     '7 error: Ya aparece en la fila 3.',
   ]);
   expect(aplicarPersonas(conCuentas, 'clientes', { id: revision.id }, duenoDe(conCuentas)).creados).toBe(3);
@@ -372,6 +440,15 @@ test.each<[string, Fila[], string[]]>([
       ['Chicle', 100, 60, 50, 10, 3000],
     ],
     ['9000', '333', '50 100 × $ 50,00 son $ 5.000,00, y el importe dice $ 3.000,00.'],
+  ],
+  [
+    'between the list price and the net one, under one title',
+    [
+      ['Detalle', 'Cant', 'PRECIOS', null, null],
+      [null, null, 'Lista', 'Desc.', 'Neto'],
+      ['Alfajor', 10, 10_000, 10, 9000],
+    ],
+    ['9000'],
   ],
   [
     'that the price has already, as its title says',

@@ -28,7 +28,12 @@ const NADA =
 export const diceNada = (escrito: string) =>
   /^([ns#]|\W)/i.test(escrito) && NADA.test(normalizarBusqueda(escrito.slice(0, 60)));
 
-/** A report ends in its totals, which are nobody's name. */
-export const esTotal = (escrito: string) =>
+/** A report has subtotals and ends in its totals, which are nobody's name and nobody's code. */
+export const esTotal = (escrito = '') =>
   /total/i.test(escrito) &&
-  /^(sub ?)?total(es)?( general(es)?)?\W*$/.test(normalizarBusqueda(escrito.slice(0, 60)));
+  /^(sub[ -]?total|total(es)? ?(general(es)?)?\W*$)/.test(normalizarBusqueda(escrito.slice(0, 60)));
+
+export const ES_TOTAL = 'Es un total de la planilla.';
+
+/** "Total Quartz" is an oil, and "Total bebidas" a sum: of a name that the shop doesn't have, only the person knows. */
+export const quizasTotal = (escrito = '') => /^total/i.test(escrito);

@@ -22,12 +22,19 @@ export const TITULOS_DE_BARRAS = ['codigo de barras', 'codigo de barra', 'cod de
   'codigo barras', 'codigo barra', 'cod barras', 'cod barra', 'codbarra', 'barras', 'barra', 'ean', 'ean13', 'ean 13',
   'codigo ean', 'cod ean', 'barcode', 'gtin', 'upc'];
 
+// biome-ignore format: the same
+export const TITULOS_DE_DESCUENTO = ['descuento', 'desc %', 'bonificacion', 'bonif', 'dto', 'dto %', 'bonif %',
+  'descuento %', 'desc', '% desc', '% descuento', '% bonif', '% bonificacion', '% dto', 'dto 1', 'dto1', 'dto 2', 'dto2'];
+
 /** "Cód. de barras" is "cod de barras". */
 export function limpiarEncabezado(celda: unknown, sobra = /[^a-z0-9]+/g): string {
   return normalizarBusqueda(celda).replace(sobra, ' ').trim();
 }
 
-/** From left to right, each title takes a free field that it names, or else one with whose word it begins. */
+/**
+ * From left to right, each title takes a free field that it names, or else one with whose word it begins. What names a
+ * field that another column has may be that one: "Precio neto" beside "Precio lista" is no selling price.
+ */
 export function repartirTitulos<Campo extends string>(
   titulos: readonly string[],
   sinonimos: Sinonimos<Campo>,
@@ -36,9 +43,10 @@ export function repartirTitulos<Campo extends string>(
   let libres = sinonimos;
   titulos.forEach((titulo, indice) => {
     if (!titulo) return;
+    const loNombra = ([, palabras]: Sinonimos<Campo>[number]) => palabras.includes(titulo);
     const suyo =
-      libres.find(([, palabras]) => palabras.includes(titulo)) ??
-      libres.find(([, palabras]) => empiezaConUna(titulo, palabras));
+      libres.find(loNombra) ??
+      (sinonimos.some(loNombra) ? undefined : libres.find(([, palabras]) => empiezaConUna(titulo, palabras)));
     mapeo[indice] = suyo?.[0] ?? null;
     libres = libres.filter((otro) => otro !== suyo);
   });
@@ -59,16 +67,23 @@ export interface HojaConTitulos {
   titulos: readonly string[];
 }
 
-/** The rows under the titles that say anything, each with its number. A report has its titles again on every page. */
+/**
+ * The rows under the titles that say anything, each with its number. A report has its titles again on every page, in
+ * one row or in two.
+ */
 export function* filasConDatos({
   filas,
   filaEncabezado,
-  titulos,
 }: HojaConTitulos): Generator<readonly [number, Fila]> {
-  const repite = (celda: unknown, i: number) => celdaVacia(celda) || texto(celda).trim() === titulos[i];
+  const titulos = filas.slice(Math.max(filaEncabezado - 1, 0), filaEncabezado + 1);
+  const escritos = titulos.map((fila) => fila.map((celda) => texto(celda).trim()));
+  const repite = (celdas: Fila) =>
+    escritos.some((suyos) =>
+      celdas.every((celda, i) => celdaVacia(celda) || texto(celda).trim() === suyos[i]),
+    );
   for (let i = filaEncabezado + 1; i < filas.length; i++) {
     const celdas = filas[i];
-    if (celdas && !celdas.every(repite)) yield [i + 1, celdas];
+    if (celdas && !repite(celdas)) yield [i + 1, celdas];
   }
 }
 
@@ -86,6 +101,7 @@ export function hallarTitulos<Campo extends string>(
   filas: readonly Fila[],
   mapear: (titulos: readonly string[]) => Mapeo<Campo>,
 ): TitulosHallados<Campo> {
+  const nombra = (titulo: string) => columnasDe(mapear([titulo])).length > 0;
   let mejor: TitulosHallados<Campo> | undefined;
   filas.slice(0, FILAS_DE_TITULOS).forEach((fila, i) => {
     const arriba = filas[i - 1];
@@ -96,20 +112,25 @@ export function hallarTitulos<Campo extends string>(
       if (aciertos > masQue) mejor = { filaEncabezado: i, titulos, mapeo, aciertos };
     };
     probar(fila.map(tituloDe));
-    if (arriba && sonPalabras(fila)) probar(enDosFilas(arriba, fila), sigueA(arriba, fila));
+    if (arriba && sonPalabras(fila)) probar(enDosFilas(arriba, fila, nombra), sigueA(arriba, fila));
   });
   return mejor ?? { filaEncabezado: 0, titulos: [], mapeo: {}, aciertos: 0 };
 }
 
 const tituloDe = (celda: Celda | undefined) => texto(celda).slice(0, 100).trim();
 
-/** Under a merged "Precio" stand "Compra" and "Venta". */
-function enDosFilas(arriba: Fila, abajo: Fila): string[] {
+/**
+ * Under a merged "Precios" stand "Compra" and "Venta", or "Lista", "Neto" and the discount, which is no price. Under one
+ * that names nothing, such as "Datos", each stands for itself.
+ */
+function enDosFilas(arriba: Fila, abajo: Fila, nombra: (titulo: string) => boolean): string[] {
   let grupo = '';
   return Array.from({ length: Math.max(arriba.length, abajo.length) }, (_, i) => {
     const [alto, bajo] = [tituloDe(arriba[i]), tituloDe(abajo[i])];
-    grupo = alto || (bajo && grupo);
-    return `${grupo} ${bajo}`.trim();
+    grupo = alto.replace(/^precios\b/i, 'Precio') || (bajo && grupo);
+    const junto = `${grupo} ${bajo}`.trim();
+    const esDescuento = /^precio/i.test(grupo) && TITULOS_DE_DESCUENTO.includes(limpiarEncabezado(bajo));
+    return esDescuento || (!nombra(junto) && nombra(bajo)) ? bajo : junto;
   });
 }
 

@@ -65,6 +65,8 @@ export interface DeLaHoja {
   /** Columns whose amounts may be read in two ways. */
   dudas: (Duda & { titulo: string })[];
   disputas: Disputa[];
+  /** Names that the shop doesn't have and that may be totals: they come in once somebody says that they are names. */
+  quizasTotales: readonly string[];
   /** Columns that this shop has no use for. */
   noSeUsan: { titulo: string; motivo: string }[];
 }
@@ -185,6 +187,7 @@ export function columnasOfrecidas<Campo extends string>(
 export interface Plan<Planeada extends FilaPlaneada> {
   filas: Planeada[];
   dudas: readonly Duda[];
+  quizasTotales: readonly string[];
 }
 
 /** What is told of the rows that wrote nothing. */
@@ -216,7 +219,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
   analisis: Analisis<Campo> & { id: string },
   mapeo: Mapeo<Campo>,
   { ofrecidos, motivos }: Columnas<Campo>,
-  { filas: plan, dudas }: Plan<Planeada>,
+  { filas: plan, dudas, quizasTotales }: Plan<Planeada>,
   mostrar: (planeada: Planeada) => Omit<FilaRevisada, 'fila' | 'estado' | 'cambios' | 'mensaje'>,
 ): Trabajo<Revision> {
   const { id, archivo, lectura, titulos, hojas, mapeoDetectado } = analisis;
@@ -235,6 +238,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
     hojas: hojas.map((hoja) => hoja.nombre),
     dudas: dudas.map((duda) => ({ ...duda, titulo: titulos[duda.indice] ?? '' })),
     disputas: yield* hallarDisputas(analisis, mapeo, ofrecidos),
+    quizasTotales,
     noSeUsan: titulos.flatMap((titulo, indice) => {
       const motivo = motivos[mapeoDetectado[indice] ?? ''];
       return motivo && !mapeo[indice] ? [{ titulo, motivo }] : [];
