@@ -16,10 +16,11 @@ export interface Comprador {
   direccion: string | null;
 }
 
-export function CamposComprador(f: Formulario<Comprador>) {
+/** Nobody signs without a document. */
+export function CamposComprador({ firma, ...f }: Formulario<Comprador> & { firma?: boolean }) {
   return (
     <Columnas minimo={10}>
-      <TextInput label="DNI o CUIT" maxLength={20} {...f.texto('documento')} />
+      <TextInput label="DNI o CUIT" required={firma} maxLength={20} {...f.texto('documento')} />
       <CampoCelular maxLength={40} {...f.texto('telefono')} />
       <TextInput label="Domicilio" maxLength={120} {...f.texto('direccion')} />
     </Columnas>

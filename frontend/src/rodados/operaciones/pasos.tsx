@@ -173,7 +173,7 @@ export function FirmarBoleto({ operacion, alCerrar }: PropsPaso) {
       alCerrar={() => alCerrar()}
       enviar={{ texto: 'Firmar', ...firmar }}
     >
-      <CamposComprador {...comprador} />
+      <CamposComprador firma {...comprador} />
       <CampoFecha label="Fecha del boleto" maw="12rem" valor={fecha} alCambiar={setFecha} />
       {faltaCentavos > 0 && (
         <Nota color="orange">

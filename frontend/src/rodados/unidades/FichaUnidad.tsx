@@ -26,6 +26,7 @@ import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
@@ -111,7 +112,7 @@ function Importes({
 }
 
 function Acciones({ unidad }: { unidad: UnidadCompleta }) {
-  const { id, estado, origen } = unidad;
+  const { estado, origen } = unidad;
   const [abierto, abrir] = useState<'datos' | 'estado' | null>(null);
   const [destino, ...otros] = MANUALES[estado].filter((e) => e !== 'devuelta' || origen === 'consignacion');
   return (
@@ -124,7 +125,7 @@ function Acciones({ unidad }: { unidad: UnidadCompleta }) {
       )}
       {abierto === 'datos' && <FormularioUnidad unidad={unidad} alCerrar={() => abrir(null)} />}
       {abierto === 'estado' && destino && (
-        <CambiarEstado id={id} destinos={[destino, ...otros]} alCerrar={() => abrir(null)} />
+        <CambiarEstado unidad={unidad} destinos={[destino, ...otros]} alCerrar={() => abrir(null)} />
       )}
     </>
   );
@@ -155,21 +156,30 @@ function SuOperacion({ unidad: { id, estado, operacionId } }: { unidad: UnidadCo
 }
 
 function CambiarEstado({
-  id,
+  unidad: { id, moneda, precioCentavos },
   destinos,
   alCerrar,
 }: {
-  id: number;
+  unidad: UnidadCompleta;
   destinos: [EstadoManual, ...EstadoManual[]];
   alCerrar(): void;
 }) {
   const f = useFormulario({ estado: destinos[0], detalle: '' });
-  const cambiar = useAccion((api) => api.post(`/unidades/${id}/estado`, f.datos), {
-    aviso: `La unidad quedó ${NOMBRE_ESTADO_UNIDAD[f.datos.estado].toLowerCase()}`,
-    deshacer: true,
-    enFormulario: true,
-    alTerminar: alCerrar,
-  });
+  const [precio, setPrecio] = useState<number | null>(null);
+  // One taken in part payment came without.
+  const faltaPrecio = f.datos.estado === 'disponible' && !precioCentavos;
+  const cambiar = useAccion(
+    async (api) => {
+      if (faltaPrecio) await api.put(`/unidades/${id}`, { moneda, precioCentavos: precio });
+      await api.post(`/unidades/${id}/estado`, f.datos);
+    },
+    {
+      aviso: `La unidad quedó ${NOMBRE_ESTADO_UNIDAD[f.datos.estado].toLowerCase()}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alCerrar,
+    },
+  );
   return (
     <Dialogo
       titulo="Cambiar el estado"
@@ -182,6 +192,16 @@ function CambiarEstado({
         opciones={destinos.map((valor) => ({ valor, titulo: NOMBRE_ESTADO_UNIDAD[valor] }))}
         {...f.campo('estado')}
       />
+      {faltaPrecio && (
+        <CampoDinero
+          label="Precio de venta"
+          required
+          maw="18rem"
+          moneda={moneda}
+          valor={precio}
+          alCambiar={setPrecio}
+        />
+      )}
       <TextInput
         label="Por qué"
         description="Queda en el historial."
