@@ -3,6 +3,7 @@ import { producto, unica } from '#pruebas/catalogo.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import type { Rubro } from '#shared/rubros.ts';
+import { demorar } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const [REMERA, JEAN, CANILLA] = ['7790000000010', '7790000000027', '7790000000034'];
@@ -186,6 +187,48 @@ test('garments go on trial and on layaway, and leave the stock once, whatever pa
   expect([usado.includes('USADO'), usado.includes('Presentá el código')]).toEqual([true, false]);
   expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(5_500_000 + 4_000_000);
   expect([m.stock('remera'), m.stock('jean')]).toEqual([4, 3]);
+});
+
+test('garments on trial are charged as they are by then, whichever till took the others back', async () => {
+  const m = await mostrador('ropa', '/a-prueba');
+  const { pagina, pulsar, escanear, dueno, dialogo, caja, leer } = m;
+  const items = [m.remera, m.canilla, m.jean].map((prenda) => ({ varianteId: unica(prenda) }));
+  const [, canilla, jean] = (await dueno.post('/pruebas', { cliente: 'Rosa Díaz', items })).cuerpo.items;
+  const vuelve = ({ id }: { id: number }) => dueno.post(`/pruebas/items/${id}`, { estado: 'devuelta' });
+  const abrir = async () => {
+    await pagina.getByRole('grid').getByText('ROSA DÍAZ').click();
+    await dice(dialogo).toContain('A prueba: ROSA DÍAZ');
+  };
+  const preguntarCuanto = async (importe: string) => {
+    await pulsar('Enter');
+    await dice(dialogo).toContain(importe);
+    await pulsar('Escape');
+  };
+
+  await abrir();
+  const contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(REMERA);
+  await pulsar('F4');
+  await pagina.getByRole('heading', { level: 1, name: 'Vender' }).waitFor();
+  contestar();
+  await preguntarCuanto('$ 60.000,00');
+
+  await vuelve(canilla);
+  await pulsar('Enter');
+  await dice(dialogo).toMatch(/\$ 40\.000,00.*Ya no son \$ 60\.000,00/s);
+  await dice(pagina.getByLabel('Avisos')).toContain('ya no está a prueba: Canilla de cocina');
+  await pulsar('Escape');
+  await m.ir('A prueba');
+  await abrir();
+  await pulsar('F4');
+  await preguntarCuanto('$ 40.000,00');
+  expect(await leer('/ventas/espera')).toEqual([]);
+
+  await vuelve(jean);
+  await pulsar('F9');
+  await dice(pagina.getByLabel('Avisos')).toContain('ya no está a prueba: Jean recto');
+  await dice(caja).toContain('$ 0,00');
+  expect([await leer('/ventas'), await pagina.getByRole('dialog').count()]).toEqual([[], 0]);
 });
 
 test('a quote on hold is charged once: its own screen takes it up, and one that can be sold no more says so', async () => {

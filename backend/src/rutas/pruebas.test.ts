@@ -204,10 +204,8 @@ test('a sale charges a garment only as it went out, and its annulment gives it b
   });
   const [{ id }] = cuerpo.items;
   const instante = '2026-03-31T12:00:00.000Z';
-  const noFigura = new ErrorUsuario(
-    'Remera ya no figura como prenda a prueba.',
-    'Sacala de la venta y pasala de nuevo con el lector.',
-  );
+  const noFigura = (comoSeguir: string, talle = 'M') =>
+    new ErrorUsuario(`Remera · ${talle} · Negro ya no figura como prenda a prueba.`, comoSeguir);
   const cobrar = (item: number, variante: number, cuantas: number) => () =>
     venderItemDePrueba(db, item, variante, cuantas, instante);
   for (const [item, variante, cuantas] of [
@@ -216,13 +214,16 @@ test('a sale charges a garment only as it went out, and its annulment gives it b
     [id, l, 2],
     [99, m, 2],
   ] as const) {
-    expect(cobrar(item, variante, cuantas)).toThrow(noFigura);
+    expect(cobrar(item, variante, cuantas)).toThrow(
+      noFigura('Sacala de la venta y pasala de nuevo con el lector.', variante === l ? 'L' : 'M'),
+    );
   }
 
+  const { cambio } = await dueno.post(`/pruebas/items/${id}`, { estado: 'devuelta' });
+  expect(cobrar(id, m, 2)).toThrow(noFigura('Ya volvió: sacala de la venta.'));
+  await dueno.deshacer(cambio);
   cobrar(id, m, 2)();
-  expect(cobrar(id, m, 2)).toThrow(
-    new ErrorUsuario(noFigura.message, 'Ya se cobró en otra venta: sacala de esta.'),
-  );
+  expect(cobrar(id, m, 2)).toThrow(noFigura('Ya se cobró en otra venta: sacala de esta.'));
   expect((await dueno.get('/pruebas')).cuerpo).toMatchObject({
     abiertas: [],
     cerradas: [{ cerrada: instante }],

@@ -195,13 +195,18 @@ export function itemAfuera(db: Base, itemId: number, varianteId: number, cuantas
   const item = leerItem(db, itemId);
   if (item?.estado === 'afuera' && item.varianteId === varianteId && item.cantidad === cuantas) return item;
   throw new ErrorUsuario(
-    `${nombreVariante(db, varianteId).producto} ya no figura como prenda a prueba.`,
-    // Scanned anew, it would be paid twice.
-    item?.estado === 'vendida'
-      ? 'Ya se cobró en otra venta: sacala de esta.'
-      : 'Sacala de la venta y pasala de nuevo con el lector.',
+    `${nombreVariante(db, varianteId).etiqueta} ya no figura como prenda a prueba.`,
+    QUE_HACER[item?.estado ?? 'afuera'],
   );
 }
+
+/** Scanned anew, what is settled already would be paid twice, or by somebody who gave it back. */
+const QUE_HACER: Readonly<Record<EstadoPrenda, string>> = {
+  afuera: 'Sacala de la venta y pasala de nuevo con el lector.',
+  devuelta: 'Ya volvió: sacala de la venta.',
+  anulada: 'Ya volvió: sacala de la venta.',
+  vendida: 'Ya se cobró en otra venta: sacala de esta.',
+};
 
 /** The sale that charged the garment is annulled: the customer has it on trial again. */
 export function volverAPrueba(db: Base, itemId: number): void {

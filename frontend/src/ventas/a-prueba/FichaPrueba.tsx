@@ -1,6 +1,6 @@
 import { Group, Text } from '@mantine/core';
 import { IconCashOff } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { PrendaAPrueba, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -20,15 +20,21 @@ import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { conCantidad, importeDe } from '@/ventas/papeles/textos.ts';
 import { comprobanteDe, DESTINOS, mensajeDe, recordatorioDe } from './papel.tsx';
 import { MasTiempo } from './plazos.tsx';
-import { afueraDe, estadoDe, type Pruebas, prendaDe, usePruebas, valorAfuera } from './pruebas.ts';
-
-const entre = ({ abiertas, cerradas }: Pruebas, clave: string | number) =>
-  [...abiertas, ...cerradas].find((prueba) => prueba.id === Number(clave));
+import {
+  afueraDe,
+  enTurno,
+  entre,
+  estadoDe,
+  type Pruebas,
+  prendaDe,
+  usePruebas,
+  valorAfuera,
+} from './pruebas.ts';
 
 export function FichaPrueba({ clave, alCerrar }: PropsFicha) {
   // The service reads trials only as a list.
   const { data, error, isFetching, refetch } = usePruebas();
-  const prueba = data && entre(data, clave);
+  const prueba = data && entre(data, Number(clave));
   const noEsta = data && !prueba && !isFetching && new ErrorApi('No encontramos esa salida a prueba.');
   return (
     <Leida
@@ -169,11 +175,7 @@ function Acciones({ prueba }: { prueba: Prueba }) {
     },
     { aviso: (nombre) => `Volvió ${nombre}`, deshacer: true },
   );
-  // One scan after the other, each against what the one before left: two garments may carry the same label.
-  const turno = useRef(Promise.resolve(true));
-  useLector((codigo) => {
-    turno.current = turno.current.then(() => devolver.hacer(codigo));
-  });
+  useLector((codigo) => enTurno(() => devolver.hacer(codigo)));
 
   return (
     <>

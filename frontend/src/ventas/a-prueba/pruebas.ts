@@ -11,6 +11,9 @@ export type Pruebas = ReturnType<typeof listarPruebas> & { horas: number };
 
 export const usePruebas = () => useConsulta<Pruebas>('/pruebas');
 
+export const entre = ({ abiertas, cerradas }: Pruebas, id: number) =>
+  [...abiertas, ...cerradas].find((prueba) => prueba.id === id);
+
 export const afueraDe = ({ items }: Prueba) => items.filter((prenda) => prenda.estado === 'afuera');
 
 export const valorAfuera = (prueba: Prueba) => sumarPor(afueraDe(prueba), importeDe);
@@ -31,3 +34,13 @@ export async function prendaDe(codigo: string): Promise<Articulo> {
   if (!producto || !variante) throw new ErrorApi(`No encontramos el código ${codigo}.`);
   return articuloDe(producto, variante);
 }
+
+let ultimaVuelta: Promise<unknown> = Promise.resolve();
+
+/** One scan after the other, each against what the one before left: two garments may carry the same label. */
+export function enTurno(devolver: () => Promise<unknown>): void {
+  ultimaVuelta = ultimaVuelta.then(devolver);
+}
+
+/** Once all that was scanned is back. */
+export const vueltas = () => ultimaVuelta;

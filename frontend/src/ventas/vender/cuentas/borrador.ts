@@ -65,6 +65,8 @@ type Origen =
   | {
       tipo: keyof typeof RENGLONES;
       itemId: number;
+      /** Where a sale may have lines of several. */
+      papelId?: number;
       precioCentavos?: number;
       descuento?: { centavos: number; desde: number };
     }
@@ -180,10 +182,15 @@ export function actualYLosSuyos(b: Borrador): Renglon[] {
 }
 
 export function quitarActual(b: Borrador): Borrador {
-  const lugar = b.renglones.findIndex((r) => r.clave === b.actual);
   const quitados = actualYLosSuyos(b);
-  const renglones = b.renglones.filter((r) => !quitados.includes(r));
-  return { ...b, renglones, actual: (renglones[lugar] ?? renglones.at(-1))?.clave };
+  return sinRenglones(b, (r) => quitados.includes(r));
+}
+
+export function sinRenglones(b: Borrador, sale: (r: Renglon) => boolean): Borrador {
+  const lugar = b.renglones.findIndex((r) => r.clave === b.actual);
+  const renglones = b.renglones.filter((r) => !sale(r));
+  const actual = renglonActual({ ...b, renglones }) ?? renglones[lugar] ?? renglones.at(-1);
+  return { ...b, renglones, actual: actual?.clave };
 }
 
 export function moverActual(b: Borrador, paso: 1 | -1): Borrador {

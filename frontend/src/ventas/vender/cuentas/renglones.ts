@@ -41,7 +41,11 @@ interface Prenda extends Pick<RenglonNuevo, 'productoId' | 'varianteId' | 'nombr
 }
 
 /** The lines of a paper whose goods go by the unit. */
-export function dePrendas(tipo: keyof typeof RENGLONES, prendas: readonly Prenda[]): RenglonNuevo[] {
+export function dePrendas(
+  tipo: keyof typeof RENGLONES,
+  prendas: readonly Prenda[],
+  papelId?: number,
+): RenglonNuevo[] {
   return prendas.map(({ id: itemId, productoId, varianteId, nombre, cantidad, precioCentavos }) => ({
     productoId,
     varianteId,
@@ -49,7 +53,7 @@ export function dePrendas(tipo: keyof typeof RENGLONES, prendas: readonly Prenda
     unidad: 'u',
     cantidad,
     listaCentavos: precioCentavos,
-    origen: { tipo, itemId },
+    origen: { tipo, itemId, papelId },
   }));
 }
 

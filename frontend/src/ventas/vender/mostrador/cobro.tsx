@@ -73,7 +73,8 @@ async function cerrarVenta(justo: boolean): Promise<void> {
   const enEfectivo = justo && !retoma && !rechazado && !borrador.leer().deNuevo && importeCentavos > 0;
   let cierre: Cierre | undefined = enEfectivo ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
 
-  for (;;) {
+  // What was on it may all have left meanwhile.
+  while (borrador.leer().renglones.length > 0) {
     cierre ??= await preguntarCierre(config, rechazado);
     if (!cierre) return;
     try {
