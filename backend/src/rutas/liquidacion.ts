@@ -3,7 +3,6 @@ import {
   agregarALiquidacion,
   aplicarLiquidacion,
   articulosLiquidacion,
-  esperaLaFecha,
   liquidacionesActivas,
   liquidacionesTerminadas,
   obtenerLiquidacion,
@@ -12,9 +11,8 @@ import {
   vistaLiquidacion,
 } from '../lib/catalogo/liquidacion.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
-import { confirmarFecha, fechaEnDuda } from '../lib/nucleo/fecha.ts';
-import { requiere, requiereDueno, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
-import { etapa, hecho, type Peticion, Router } from './router.ts';
+import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
+import { etapa, type Peticion, Router } from './router.ts';
 
 export function rutasLiquidacion(db: Base): Router {
   const r = Router();
@@ -27,21 +25,8 @@ export function rutasLiquidacion(db: Base): Router {
 
   r.get('/', ver, () => {
     const activas = liquidacionesActivas(db);
-    return {
-      activas,
-      activa: activas[0] ?? null,
-      terminadas: liquidacionesTerminadas(db),
-      fechaEnDuda: esperaLaFecha(db, activas),
-      // For whoever starts one that ends by its date.
-      fechaSinConfirmar: fechaEnDuda(db),
-    };
+    return { activas, activa: activas[0] ?? null, terminadas: liquidacionesTerminadas(db) };
   });
-  r.post(
-    '/fecha',
-    requiereDueno('La fecha la confirma el dueño.'),
-    (p) => confirmarFecha(db, autor(p)),
-    hecho,
-  );
   r.post('/vista', ver, (p) => vistaLiquidacion(db, campos(p.body)));
   r.post('/aplicar', editar, (p) => aplicarLiquidacion(db, campos(p.body), autor(p)));
   r.post('/terminar', editar, (p) => {

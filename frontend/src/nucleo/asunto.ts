@@ -15,6 +15,8 @@ export interface Asunto {
   /** Follows the number. May hold vocabulary placeholders. */
   texto: string;
   detalle?: string | false;
+  /** The change that it tells of, which is taken back from there. */
+  cambioId?: number;
 }
 
 const con =

@@ -1,20 +1,19 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, sql } from '../../db/sql.ts';
+import { dato, fila, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
-import { confirmarFecha, seguirFecha } from '../nucleo/fecha.ts';
 import {
   agregarALiquidacion,
   aplicarLiquidacion,
   articulosLiquidacion,
   calcular,
-  esperaLaFecha,
   liquidacionesActivas,
   liquidacionesTerminadas,
   obtenerLiquidacion,
   programarLiquidaciones,
   quitarDeLiquidacion,
+  terminadasSolas,
   terminarLiquidacion,
   vistaLiquidacion,
 } from './liquidacion.ts';
@@ -194,7 +193,7 @@ test('a clearance runs through its last day and ends by itself on the next', () 
   expect(listarActividad(db, 1)).toMatchObject([
     {
       usuario: 'AUTOMÁTICO',
-      sePuedeDeshacer: false,
+      sePuedeDeshacer: true,
       descripcion:
         'Terminó sola (llegó su fecha de fin) la liquidación "Liquidación": 1 producto volvieron a su precio',
     },
@@ -212,58 +211,29 @@ test('the prices are back at midnight, though nobody looks at the clearance', as
   expect(precios()).toEqual([100_000, 100_000, 100_000]);
 });
 
-test('a clock that jumps ends no clearance, until the owner says that the date is right', () => {
+test('a clearance that a wrong clock ended is told of, and goes on until its last day', () => {
   const { db, lino, jean, liquidar, precios } = preparar();
-  liquidar([lino], { vence: '2026-03-31' });
-  const rebajados = [90_000, 100_000, 100_000];
-  const vender = (numero: number) =>
-    ejecutar(
-      db,
-      sql`INSERT INTO ventas (numero, fecha, estado, subtotal_centavos, total_centavos)
-          VALUES (${numero}, ${new Date().toISOString()}, 'cerrada', 0, 0)`,
-    );
-  vender(1);
+  const id = liquidar([lino], { vence: '2026-04-15', nombre: 'Verano' });
+  terminarLiquidacion(db, liquidar([jean]), AUTOR);
+  expect(terminadasSolas(db)).toEqual([]);
+  const queTermino = { cambioId: expect.any(Number), nombre: 'Verano', vence: '2026-04-15' };
+
   vi.setSystemTime(new Date(2030, 0, 1));
-  // As the service does every minute.
-  seguirFecha(db);
-  const enEspera = liquidacionesActivas(db);
-  expect([esperaLaFecha(db, enEspera), precios()]).toEqual([true, rebajados]);
-  // A sale made meanwhile bears the same wrong date.
-  vender(2);
-  expect(liquidacionesActivas(db)).toHaveLength(1);
-
+  expect(liquidacionesActivas(db)).toEqual([]);
+  expect(terminadasSolas(db)).toEqual([queTermino]);
   hace(0);
-  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(false);
-  vi.setSystemTime(new Date(2026, 3, 20));
-  expect(liquidacionesActivas(db)).toHaveLength(1);
-  confirmarFecha(db, AUTOR);
-  expect([liquidacionesActivas(db), precios()[0]]).toEqual([[], 100_000]);
-  expect(esperaLaFecha(db, [])).toBe(false);
-  liquidar([jean]);
-});
+  const [sola] = terminadasSolas(db);
+  expect(sola).toEqual(queTermino);
+  deshacer(db, sola?.cambioId ?? 0, AUTOR);
+  expect(terminadasSolas(db)).toEqual([]);
+  expect(liquidacionesActivas(db)).toMatchObject([{ id, vence: '2026-04-15' }]);
+  expect(precios()).toEqual([90_000, 100_000, 100_000]);
 
-test('a shop that was closed for a week is not asked for its date months later', () => {
-  const { db, lino, jean, liquidar, precios } = preparar();
-  confirmarFecha(db, AUTOR);
-  // It opens every day, and the service looks at the clock again and again.
-  const pasanLosDias = (...dias: number[]) => {
-    for (const dia of dias) {
-      vi.setSystemTime(HOY.getTime() + dia * DIA_MS);
-      for (const _ of [1, 2]) seguirFecha(db);
-    }
-  };
-  pasanLosDias(8, 9, 2000, 10, 11, 12);
-  liquidar([lino], { vence: '2026-04-13' });
-  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(true);
-  pasanLosDias(13, 14);
-  expect([liquidacionesActivas(db), precios()[0]]).toEqual([[], 100_000]);
-
-  // Whoever starts one with a last day may say it at once.
-  pasanLosDias(30);
-  liquidar([lino], { vence: '2026-04-30' });
-  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(true);
-  liquidar([jean], { vence: '2026-04-30', fechaConfirmada: true });
-  expect(esperaLaFecha(db, liquidacionesActivas(db))).toBe(false);
+  vi.setSystemTime(new Date(2026, 3, 16));
+  expect(liquidacionesActivas(db)).toEqual([]);
+  expect(terminadasSolas(db)).toEqual([queTermino]);
+  vi.setSystemTime(new Date(2026, 3, 19));
+  expect(terminadasSolas(db)).toEqual([]);
 });
 
 test('the undo of an end after its last day leaves the clearance without one', () => {

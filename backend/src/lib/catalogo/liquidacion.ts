@@ -4,6 +4,7 @@ import {
   esDia,
   fechaLocalISO,
   formatearDia,
+  haceDias,
   leerNumero,
   redondear,
 } from '#shared/formato.ts';
@@ -26,7 +27,6 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, enPieDespuesDe, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { confirmarFecha, fechaEnDuda, seguirFecha } from '../nucleo/fecha.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { escribirPrecios } from './productos/precios.ts';
@@ -72,6 +72,17 @@ export function liquidacionesTerminadas(db: Base): Liquidacion[] {
     db,
     sql`SELECT id FROM liquidaciones WHERE fin IS NOT NULL ORDER BY id DESC LIMIT 20`,
   ).reverse();
+}
+
+/** What their last day ended since yesterday, or a clock that was ahead, before it came. */
+export function terminadasSolas(db: Base): { cambioId: number; nombre: string; vence: string }[] {
+  return filas(
+    db,
+    sql`SELECT a.id AS cambioId, l.nombre, l.vence
+        FROM liquidaciones l JOIN auditoria a ON a.entidad = 'liquidacion_fin' AND a.entidad_id = l.id
+        WHERE a.usuario_id IS NULL AND a.deshecha_por IS NULL
+          AND (l.vence >= ${dentroDe(0)} OR l.fin BETWEEN ${haceDias(2)} AND ${haceDias(0)})`,
+  );
 }
 
 export function obtenerLiquidacion(db: Base, id: number): Liquidacion {
@@ -343,9 +354,6 @@ function leerElegidos(valor: unknown): ReadonlyMap<number, number> {
 export function aplicarLiquidacion(db: Base, datos: Campos, autorId: number): Liquidacion {
   return transaccion(db, () => {
     const ahora = new Date();
-    if (datos.fechaConfirmada === true && !estaVacio(datos.vence) && fechaEnDuda(db, ahora)) {
-      confirmarFecha(db, autorId);
-    }
     const { tipo, tramos, redondeo, lista } = calcular(db, datos, ahora);
     if (lista.length === 0) {
       throw tipo === 'elegidos'
@@ -458,20 +466,12 @@ export function programarLiquidaciones(db: Base): () => void {
   return programarPeriodico(
     db,
     { nombre: 'el fin de las liquidaciones', primeraMs: 1000, cadaMs: 60_000 },
-    () => {
-      seguirFecha(db);
-      terminarVencidas(db);
-    },
+    () => terminarVencidas(db),
   );
 }
 
-/** Whether a clearance that has a last day waits for the owner to say that the PC's date is right. */
-export const esperaLaFecha = (db: Base, activas: readonly Liquidacion[]): boolean =>
-  activas.some((l) => l.vence !== null) && fechaEnDuda(db);
-
 /** Ends by themselves those whose last day has passed. */
 function terminarVencidas(db: Base, ahora = new Date()): void {
-  if (fechaEnDuda(db, ahora)) return;
   const vencidas = filas<Pick<Liquidacion, 'id' | 'nombre'>>(
     db,
     sql`SELECT id, nombre FROM liquidaciones WHERE fin IS NULL AND vence < ${fechaLocalISO(ahora)} ORDER BY id`,

@@ -28,7 +28,6 @@ import { guardarConfigArca } from '../arca/configuracion.ts';
 import { buscarIds } from '../catalogo/busqueda.ts';
 import { borrarAjuste, guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { guardarComercio } from '../nucleo/comercio.ts';
-import { confirmarFecha } from '../nucleo/fecha.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { ErrorRestaurando, estaRestaurando } from '../nucleo/restaurando.ts';
 import { type Copia, carpetaCopias, listarCopias } from './enEstaPc.ts';
@@ -94,8 +93,6 @@ test('what says how this PC stands stays as it was; a key without a value comes 
   poner.run(3, 'nueva', 1);
   db.exec('DELETE FROM puestos WHERE id = 2');
   guardarAjuste(db, 'red_local', { activa: true });
-  confirmarFecha(db, dueno.id);
-  const fecha = leerAjuste(db, 'fecha_creible');
   borrarAjuste(db, 'copias_nube');
   await dueno.put('/copias/carpeta', { carpeta: pendrive });
   await dueno.post('/rubro', { rubro: 'ropa' });
@@ -108,12 +105,11 @@ test('what says how this PC stands stays as it was; a key without a value comes 
     ['sólo en la copia', 0],
     ['nueva', 1],
   ]);
-  const conservados = ['rubro', 'rescate', 'red_local', 'fecha_creible', 'copias_nube'];
+  const conservados = ['rubro', 'rescate', 'red_local', 'copias_nube'];
   expect(conservados.map((clave) => leerAjuste(db, clave))).toEqual([
     'ropa',
     rescate,
     { activa: true },
-    fecha,
     { activa: false },
   ]);
   expect(carpetaCopias(db)).toBe(pendrive);

@@ -19,7 +19,6 @@ import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { datosApartados, estaDanada, olvidarDano } from '../nucleo/danos.ts';
 import { textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario, esDiscoLleno, siSeLee } from '../nucleo/errores.ts';
-import { AJUSTES_FECHA } from '../nucleo/fecha.ts';
 import { completarPermisosSumados } from '../nucleo/permisosSumados.ts';
 import { registro } from '../nucleo/registro.ts';
 import { conModoRestaurando, marcarRestaurada, releerMarca } from '../nucleo/restaurando.ts';
@@ -41,7 +40,6 @@ export const SE_CONSERVAN = [
   AJUSTE_ADELANTADAS,
   // The agency gives no other ticket for as long as this one lasts.
   'arca_acceso',
-  ...AJUSTES_FECHA,
 ];
 
 export async function restaurarCopia(

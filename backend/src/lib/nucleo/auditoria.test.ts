@@ -105,9 +105,9 @@ test('a handler reverses its own kind of change, and its refusal leaves nothing 
     return 'quedó como estaba';
   };
   registrarVueltas({ tachado: [CUALQUIERA, 'quedan', destachar] });
-  const anotar = (antes: string, usuarioId: number | null = 1) =>
+  const anotar = (antes: string) =>
     registrar(db, {
-      usuarioId,
+      usuarioId: null,
       accion: 'modificar',
       entidad: 'tachado',
       entidadId: id,
@@ -121,6 +121,7 @@ test('a handler reverses its own kind of change, and its refusal leaves nothing 
   expect(() => deshacer(db, rechazado, 1)).toThrow('No se puede deshacer: ya no.');
   expect(leerFila(db, 'nota', id)).toMatchObject({ nombre: '"sí"' });
   expect(ultimoCambio(db)).toBe(filas + 1);
-  expect(() => deshacer(db, anotar('sí', null), 1)).toThrow('Ese movimiento no se puede deshacer.');
+  // The first owner, whom nobody took on.
+  expect(() => deshacer(db, 1, 1)).toThrow('Ese movimiento no se puede deshacer.');
   expect(() => deshacer(db, 999, 1)).toThrow('No encontramos ese cambio.');
 });

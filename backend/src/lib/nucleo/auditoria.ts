@@ -24,7 +24,7 @@ import type { Usuario } from './usuarios.ts';
 export type Accion = 'crear' | 'modificar' | 'borrar' | 'restaurar' | 'ingresar' | 'deshacer';
 
 interface Cambio {
-  /** null: the system did it by itself, and nobody can undo it. */
+  /** null: the system did it by itself. Only a `Deshacedor` takes that back. */
   usuarioId: number | null;
   accion: Accion;
   entidad: string;
@@ -187,10 +187,10 @@ type Deshacible = Pick<
 
 export function sePuedeDeshacer(cambio: Deshacible): boolean {
   const { accion, usuario_id, entidad, entidad_id, antes, despues } = cambio;
-  if (accion === 'deshacer' || accion === 'ingresar' || usuario_id === null) return false;
+  if (accion === 'deshacer' || accion === 'ingresar') return false;
   const { deshacedor, adaptador } = VUELTAS.get(entidad) ?? {};
   if (deshacedor) return true;
-  if (!adaptador || entidad_id === null) return false;
+  if (!adaptador || usuario_id === null || entidad_id === null) return false;
   if (antes !== null) return true;
   // Only what was created is switched off; any other change needs the state to go back to.
   return accion === 'crear' && !!adaptador.desactivar && (despues !== null || !adaptador.seCreaConFoto);

@@ -4,7 +4,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { resumenFacturas } from '../arca/libro.ts';
 import { contarSinCerrar } from '../caja/caja.ts';
-import { esperaLaFecha, type Liquidacion, liquidacionesActivas } from '../catalogo/liquidacion.ts';
+import { type Liquidacion, liquidacionesActivas, terminadasSolas } from '../catalogo/liquidacion.ts';
 import { contarMargenBajo, contarParaCompletar, contarSinVentas } from '../catalogo/productos/lista.ts';
 import { rollosConRetazo } from '../catalogo/productos/rollo.ts';
 import { contarVencidas } from '../catalogo/pruebas.ts';
@@ -59,7 +59,6 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
   // Reading them ends those whose day has passed, which a moment can't write.
   const activas = ve('temporadas', 'temporadas') ? liquidacionesActivas(viva) : undefined;
   const liquidacion = activas && comoUna(activas);
-  const fechaEnDuda = (activas && esperaLaFecha(viva, activas)) || undefined;
 
   // biome-ignore format: one counter to a line
   return enUnMomento(viva, async (db) => {
@@ -73,7 +72,7 @@ export async function paraRevisar(viva: Base, { esDueno, permisos }: Usuario) {
       pruebasVencidas: await si(ve('a_prueba', 'a_prueba'), contarVencidas),
       encargos: await si(ve('encargos', 'encargos'), resumenEncargos),
       liquidacion,
-      fechaEnDuda,
+      terminadasSolas: await si(ve('temporadas', 'temporadas'), terminadasSolas),
       fiado: await si(veDeudas, resumenFiado),
       resumenFiado: await si(veDeudas, resumenesPendientes),
       recordatorios: await si(veDeudas, contarRecordatorios),

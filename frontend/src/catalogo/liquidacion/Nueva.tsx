@@ -23,7 +23,6 @@ import { SALIR_SIN_GUARDAR } from '@/nucleo/componentes/salida.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoDescuento } from './CampoDescuento.tsx';
 import { type AMano, Elegidos, NADA_ELEGIDO, useElegidos } from './Elegidos.tsx';
-import { preguntaPorHoy, useLiquidaciones } from './liquidaciones.ts';
 import { Ejemplos, Tramos } from './PorAntiguedad.tsx';
 import { estaCompleto, TRAMOS_INICIALES, type TramoEscrito } from './tramos.ts';
 
@@ -46,12 +45,6 @@ const INICIAL: Datos = {
   vence: null,
 };
 
-const FECHA_EN_DUDA = {
-  texto:
-    'La fecha de esta PC cambió de golpe, y la liquidación termina por ella. Si está mal, corregila antes con el botón derecho del mouse sobre la hora de Windows, abajo a la derecha.',
-  boton: 'Sí, está bien',
-};
-
 /** It outlives a visit to the till, until it starts or is discarded. */
 const enCurso = celdaGuardada<Datos>(
   'liquidacion',
@@ -71,8 +64,6 @@ export function Nueva() {
     (cambio) => setDatos((antes) => ({ ...antes, ...cambio(antes) })),
   ]);
   const completos = tramos.every(estaCompleto);
-  const { data } = useLiquidaciones();
-  const preguntaLaFecha = datos.vence !== null && data?.fechaSinConfirmar === true;
   const vista = useQuery({
     queryKey: ['/liquidacion/vista', tramos, categoriaId, redondeo],
     queryFn: () => api.post<VistaLiquidacion>('/liquidacion/vista', { tramos, categoriaId, redondeo }),
@@ -81,12 +72,7 @@ export function Nueva() {
   });
   const bajan = aMano ? eleccion.bajan : completos ? (vista.data?.cantidad ?? 0) : 0;
   const empezar = useAccion(
-    (api) =>
-      api.post<Liquidacion>('/liquidacion/aplicar', {
-        ...datos,
-        productos: eleccion.productos,
-        fechaConfirmada: preguntaLaFecha,
-      }),
+    (api) => api.post<Liquidacion>('/liquidacion/aplicar', { ...datos, productos: eleccion.productos }),
     {
       aviso: ({ cantidad }) => `Empezó la liquidación: bajó el precio de ${cuantosProductos(cantidad)}`,
       deshacer: true,
@@ -102,11 +88,6 @@ export function Nueva() {
       },
     },
   );
-  async function bajarLosPrecios(): Promise<void> {
-    if (!todoLegible(document.body)) return;
-    if (preguntaLaFecha && !(await confirmar({ titulo: preguntaPorHoy(), ...FECHA_EN_DUDA }))) return;
-    await empezar.hacer();
-  }
   async function descartar(): Promise<void> {
     if (!(await confirmar(SALIR_SIN_GUARDAR))) return;
     setDatos(INICIAL);
@@ -126,7 +107,7 @@ export function Nueva() {
               tecla="F9"
               disabled={bajan === 0}
               loading={empezar.ocupada}
-              onClick={bajarLosPrecios}
+              onClick={() => todoLegible(document.body) && empezar.hacer()}
             >
               Bajar los precios
             </Boton>

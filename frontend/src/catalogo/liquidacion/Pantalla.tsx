@@ -1,8 +1,8 @@
-import { Alert, Group, Text } from '@mantine/core';
 import { IconPlus, IconTagMinus } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
+import type { Liquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { useAccion } from '@/nucleo/api/accion.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
@@ -10,7 +10,6 @@ import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearFecha } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Detalle, EstadoLiquidacion } from './Detalle.tsx';
-import { preguntaPorHoy, useLiquidaciones } from './liquidaciones.ts';
 import { Nueva } from './Nueva.tsx';
 import { decirCuales, decirFin } from './textos.ts';
 
@@ -27,7 +26,7 @@ export default function Pantalla() {
 function Liquidaciones() {
   const { puede, decir } = useSesion();
   const [, ir] = useLocation();
-  const consulta = useLiquidaciones();
+  const consulta = useConsulta<{ activas: Liquidacion[]; terminadas: Liquidacion[] }>('/liquidacion');
   const arma = puede('temporadas', 'editar');
   return (
     <Pagina
@@ -43,7 +42,6 @@ function Liquidaciones() {
         </Boton>
       }
     >
-      {consulta.data?.fechaEnDuda && <FechaEnDuda />}
       <Lista
         nombre="Liquidaciones"
         conFoco
@@ -69,27 +67,5 @@ function Liquidaciones() {
         }
       />
     </Pagina>
-  );
-}
-
-/** Ended by a wrong date, a clearance wouldn't begin again when the date is put right. */
-function FechaEnDuda() {
-  const { usuario } = useSesion();
-  const confirmar = useAccion((api) => api.post('/liquidacion/fecha'), { aviso: 'La fecha está bien' });
-  return (
-    <Alert color="orange" role="note" flex="none" title={preguntaPorHoy()}>
-      <Group justify="space-between">
-        <Text size="sm" flex="1 1 20rem">
-          La fecha de esta PC cambió de golpe. Si está mal, corregila con el botón derecho del mouse sobre la
-          hora de Windows, abajo a la derecha. Hasta que el dueño diga que está bien, ninguna liquidación
-          termina por su fecha.
-        </Text>
-        {usuario.esDueno && (
-          <Boton tecla="F9" loading={confirmar.ocupada} onClick={confirmar.hacer}>
-            Sí, está bien
-          </Boton>
-        )}
-      </Group>
-    </Alert>
   );
 }

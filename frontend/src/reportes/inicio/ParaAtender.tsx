@@ -1,9 +1,12 @@
+import { Group } from '@mantine/core';
 import { IconAlertTriangle, IconBell, IconCircleCheck, IconInfoCircle } from '@tabler/icons-react';
 import { formatearNumero } from '#shared/formato.ts';
+import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import type { Asunto } from '@/nucleo/asunto.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cargando, Falla, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
-import { decir } from '@/nucleo/sesion/sesion.ts';
+import { decir, puede } from '@/nucleo/sesion/sesion.ts';
 import clases from './Inicio.module.css';
 import { Linea, Subtitulo } from './partes.tsx';
 import { useContadores, usePendientes } from './pendientes.ts';
@@ -40,13 +43,14 @@ export function ParaAtender() {
 }
 
 function Grupo({ titulo, color, Icono, asuntos }: (typeof GRUPOS)[number] & { asuntos: readonly Asunto[] }) {
+  const deshacer = useAccion(deshacerCambio, { aviso: ({ descripcion }) => descripcion });
   if (asuntos.length === 0) return null;
   return (
     <div>
       <Subtitulo>{titulo}</Subtitulo>
       <ul className={clases.lineas}>
-        {asuntos.map(({ cantidad, direccion, texto, detalle }) => (
-          <li key={texto}>
+        {asuntos.map(({ cantidad, direccion, texto, detalle, cambioId }) => (
+          <Group key={cambioId ?? texto} component="li" gap="sm" wrap="nowrap">
             <Linea
               marca={
                 typeof cantidad === 'number' ? (
@@ -61,7 +65,16 @@ function Grupo({ titulo, color, Icono, asuntos }: (typeof GRUPOS)[number] & { as
             >
               {decir(texto)}
             </Linea>
-          </li>
+            {cambioId !== undefined && puede('actividad', 'editar') && (
+              <Boton
+                size="compact-xs"
+                aria-label={`Deshacer: ${texto}`}
+                onClick={() => deshacer.hacer(cambioId)}
+              >
+                Deshacer
+              </Boton>
+            )}
+          </Group>
         ))}
       </ul>
     </div>
