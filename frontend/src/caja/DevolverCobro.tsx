@@ -12,6 +12,7 @@ import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { CampoMedio } from './CampoMedio.tsx';
 import { abrirCajonTras } from './cajon.ts';
+import { useSalida } from './efectivo.ts';
 
 interface Props {
   cobroId: number;
@@ -34,17 +35,32 @@ export function DevolverCobro(props: Props) {
 }
 
 function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro: PorDevolver }) {
-  const { concepto, moneda, disponibleCentavos: disponible, efecto } = cobro;
-  const f = useFormulario<{ importeCentavos: number | null; medio: MedioCobro }>({
+  const { concepto, moneda, disponibleCentavos: disponible, esSuCheque, efecto } = cobro;
+  const f = useFormulario<{ importeCentavos: number | null; medio: MedioCobro | null }>({
     importeCentavos: todo && disponible !== null ? disponible : cobro.importeCentavos,
-    // Nobody gets their own cheque back from a till.
-    medio: cobro.medio === 'cheque' ? 'efectivo' : cobro.medio,
+    // Nobody gets another cheque back from a till.
+    medio: esSuCheque || !['cheque', 'efectivo'].includes(cobro.medio) ? cobro.medio : null,
   });
-  const { importeCentavos, medio } = f.datos;
+  const { importeCentavos } = f.datos;
+  const salida = useSalida();
+  const medio = f.datos.medio ?? salida.medio(importeCentavos, moneda);
   const plata = formatearMoneda(importeCentavos ?? 0, moneda);
-  const datos = { ...f.datos, disponibleCentavos: disponible };
+  const { titulo, boton, hecho, como } = esSuCheque
+    ? {
+        titulo: `Sacar el cheque de ${plata}`,
+        boton: 'Sacar el cheque',
+        hecho: `Sacaste el cheque de ${plata}`,
+        como: 'El cheque deja la cartera, y después se lo podés anotar a quien lo trajo.',
+      }
+    : {
+        titulo: `Devolver ${plata}`,
+        boton: 'Devolver',
+        hecho: `Devolviste ${plata}`,
+        como: motivo ? 'Podés devolver la plata de la caja de hoy.' : 'Sale de la caja de hoy.',
+      };
+  const datos = { importeCentavos, medio, disponibleCentavos: disponible };
   const devolver = useAccion((api) => api.post(`/cobros/${cobroId}/devolucion`, datos), {
-    aviso: `Devolviste ${plata}`,
+    aviso: hecho,
     deshacer: true,
     enFormulario: true,
     alTerminar() {
@@ -54,14 +70,14 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
   });
   return (
     <Dialogo
-      titulo={`Devolver ${plata}`}
+      titulo={titulo}
       subtitulo={concepto}
       ancho={32}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Devolver', ...devolver }}
+      enviar={{ texto: boton, esperando: salida.esperando, ...devolver }}
     >
       <Text size="sm">
-        {motivo ? `${motivo} Podés devolver la plata de la caja de hoy.` : 'Sale de la caja de hoy.'} {efecto}
+        {motivo} {como} {efecto}
       </Text>
       {disponible !== null && (
         <CampoDinero
@@ -71,7 +87,7 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
           {...f.campo('importeCentavos')}
         />
       )}
-      <CampoMedio label="Cómo se la devolvés" {...f.campo('medio')} />
+      {!esSuCheque && <CampoMedio label="Cómo se la devolvés" {...f.campo('medio')} valor={medio} />}
     </Dialogo>
   );
 }

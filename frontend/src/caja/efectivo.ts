@@ -1,9 +1,23 @@
 import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
+import type { Moneda } from '#shared/formato.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
-/** What this till has in cash: what it hasn't is proposed to nobody. Undefined while it is read. */
-export function useEfectivoEnCaja(): number | undefined {
+/** For money that leaves the shop: cash that this till hasn't got is proposed to nobody. */
+export function useSalida() {
   const { data, isLoading } = useConsulta<EstadoCaja>(useSesion().puede('caja') ? '/caja' : null);
-  return isLoading ? undefined : (data?.actual?.efectivoEsperadoCentavos ?? 0);
+  const caja = data?.actual;
+  const hay = {
+    ARS: (caja ? caja.efectivoEsperadoCentavos : data?.dejado) ?? 0,
+    USD: caja?.dolares?.esperadoCentavos ?? 0,
+  };
+  const alcanza = (centavos: number | null, moneda: Moneda = 'ARS') => hay[moneda] >= (centavos ?? 0);
+  return {
+    /** Nothing is sent as it was proposed before that. */
+    esperando: isLoading,
+    alcanza,
+    /** Until somebody chooses. Whoever counts the drawer blind isn't told what is in it, and pays out of it. */
+    medio: (...plata: Parameters<typeof alcanza>) =>
+      caja?.esperadoOculto || alcanza(...plata) ? 'efectivo' : 'transferencia',
+  } as const;
 }

@@ -63,6 +63,11 @@ const ENTIDADES = sql`(
   'pedido', 'pedidos_preparados', 'hoja_ruta', 'rendicion_parada', 'hoja_rendida', 'cheque', 'remito', 'envase',
   'envases_cliente', 'producto_envase', 'cuenta_pago', 'venta_anulada')`;
 
+/** Of a collection `c`. */
+const DEVUELTO = sql`EXISTS (
+  SELECT 1 FROM auditoria
+  WHERE entidad = 'cobro_devuelto' AND entidad_id = c.id AND accion = 'crear' AND deshecha_por IS NULL)`;
+
 export const DISTRIBUCION: Ala = {
   pasos: [
     {
@@ -361,9 +366,14 @@ export const DISTRIBUCION: Ala = {
       WHERE s.resultado = 'no_entregado' AND i.cantidad <> ${devueltoDe(sql`i.id`)}`,
     'un cheque vale mientras vale su cobro, y no está dos veces': sql`
       SELECT ch.id FROM cheques ch LEFT JOIN cobros c ON c.id = ch.cobro_id
-      WHERE c.activo IS NOT ch.activo OR c.importe_centavos <> ch.importe_centavos OR c.medio <> 'cheque'
+      WHERE (c.activo = 1 AND NOT ${DEVUELTO}) IS NOT ch.activo OR c.importe_centavos <> ch.importe_centavos
+         OR c.medio <> 'cheque'
       UNION ALL
       SELECT MIN(id) FROM cheques WHERE activo = 1 AND estado <> 'rechazado' GROUP BY banco, numero HAVING COUNT(*) > 1`,
+    'lo que las cajas tienen en cheques por las cuentas es lo que valen esos cheques': sql`
+      SELECT 'cobros' AS de, SUM(importe_centavos) AS cuanto FROM cobros
+      WHERE activo = 1 AND tipo = 'fiado' AND medio = 'cheque'
+      HAVING cuanto <> (SELECT TOTAL(importe_centavos) FROM cheques WHERE activo = 1)`,
     'los movimientos de un cheque son los de su estado': sql`
       SELECT ch.id, ch.estado FROM cheques ch
       LEFT JOIN auditoria a ON a.entidad = 'cheque' AND a.entidad_id = ch.id

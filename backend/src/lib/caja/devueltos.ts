@@ -30,6 +30,8 @@ export interface Devolvible {
   derecho: Derecho;
   /** What becomes of the paper, told beforehand. */
   efecto: string;
+  /** What a cheque paid goes back as that cheque, since it is kept with what it paid. */
+  conCheque?: true;
   /** Of a deposit: how much of it nobody has used. That much can go back; of anything else, all or nothing. */
   disponible?(db: Base, id: number): number;
   quitar?(db: Base, cobro: CobroHecho, centavos: number): void;
@@ -64,19 +66,21 @@ export interface PorDevolver {
   importeCentavos: number;
   /** Of a deposit, which may be more than that collection: any part of it goes back. */
   disponibleCentavos: number | null;
+  /** No money leaves the till, but the cheque that came in. */
+  esSuCheque: boolean;
   efecto: string;
 }
 
 export function cobroPorDevolver(db: Base, id: number, usuarioId: number): PorDevolver {
-  const { cobro, pagado } = leerDevolvible(db, id, usuarioId);
+  const { cobro, pagado, disponible = null } = leerDevolvible(db, id, usuarioId);
   const { concepto, medio, moneda, importe, importeMoneda } = cobro;
-  const disponible = pagado.disponible?.(db, cobro.refId) ?? null;
   return {
     concepto,
     medio,
     moneda,
     importeCentavos: Math.min(importeMoneda ?? importe, disponible ?? Infinity),
     disponibleCentavos: disponible,
+    esSuCheque: esSuCheque(pagado, cobro),
     efecto: pagado.efecto,
   };
 }
@@ -93,14 +97,11 @@ export function devolverCobro(
   usuarioId: number,
 ): number {
   return transaccion(db, () => {
-    const { cobro, pagado } = leerDevolvible(db, id, usuarioId);
+    const { cobro, pagado, disponible } = leerDevolvible(db, id, usuarioId);
     const { tipo, refId, concepto, moneda, importeMoneda, cotizacion } = cobro;
-    const disponible = pagado.disponible?.(db, refId);
     const pedido = disponible === undefined ? cobro.importe : (datos.importeCentavos ?? disponible);
-    if (disponible === 0 || (disponible === undefined && estaDevuelto(db, id))) {
-      throw yaSeDevolvio();
-    }
-    const { medio, importe } = validarCobro(db, funciones, datos.medio, pedido);
+    const suCheque = esSuCheque(pagado, cobro);
+    const { medio, importe } = suCheque ? cobro : validarCobro(db, funciones, datos.medio, pedido);
     if (disponible !== undefined) {
       const quedan = `Quedan ${formatearImporte(disponible)} para devolver.`;
       controlarMostrado(datos.disponibleCentavos, disponible, quedan);
@@ -128,7 +129,9 @@ export function devolverCobro(
       accion: 'crear',
       entidad: 'cobro_devuelto',
       entidadId: id,
-      descripcion: `Devolvió ${plata} de la caja (${textoMedio(medio)}): ${concepto}`,
+      descripcion: suCheque
+        ? `Sacó el cheque de ${plata}: ${concepto}`
+        : `Devolvió ${plata} de la caja (${textoMedio(medio)}): ${concepto}`,
       antes: { devolucionId, importe },
     });
   });
@@ -140,7 +143,11 @@ const TIPO_DEVUELTO: Partial<Record<CobroNuevo['tipo'], CobroNuevo['tipo']>> = {
   unidad: 'unidad_devolucion',
 };
 
-function leerDevolvible(db: Base, id: number, usuarioId: number): { cobro: CobroHecho; pagado: Devolvible } {
+const esSuCheque = ({ conCheque }: Devolvible, { medio }: CobroHecho) =>
+  conCheque === true && medio === 'cheque';
+
+/** Refuses what nobody could give back any more. */
+function leerDevolvible(db: Base, id: number, usuarioId: number) {
   const quien = obtenerUsuario(db, usuarioId);
   const cobro = leerCobro(db, id);
   const pagado = cobro && devolvibleDe(db, cobro);
@@ -148,7 +155,9 @@ function leerDevolvible(db: Base, id: number, usuarioId: number): { cobro: Cobro
   if (!quien || !pagado.derecho(quien, { id: 0, accion: 'crear', entidadId: id }, db)) {
     throw sinPermiso('devolver esa plata');
   }
-  return { cobro, pagado };
+  const disponible = pagado.disponible?.(db, cobro.refId);
+  if (disponible === 0 || (disponible === undefined && estaDevuelto(db, id))) throw yaSeDevolvio();
+  return { cobro, pagado, disponible };
 }
 
 function leerCobro(db: Base, id: number | null): CobroHecho | undefined {

@@ -199,16 +199,17 @@ export const PAGO_A_CUENTA: Devolvible = {
   tipo: 'fiado',
   derecho: editaSegun(modulosDeCobro),
   efecto: 'El cliente vuelve a deberlo.',
+  conCheque: true,
   quitar(db, cobro) {
-    if (cobro.medio === 'cheque') {
-      throw new ErrorUsuario('Ese pago fue con un cheque.', 'Si el banco no lo pagó, marcalo en Cheques.');
-    }
+    const vecinos = vecinosDeCuenta(db);
     const movimientoId = suMovimiento(db, cobro);
     const cambio = sql`SELECT id FROM auditoria WHERE entidad = 'cuenta_pago' AND entidad_id = ${movimientoId}`;
-    vecinosDeCuenta(db).controlarPagoDelReparto(db, dato<number>(db, cambio) ?? 0);
+    vecinos.controlarPagoDelReparto(db, dato<number>(db, cambio) ?? 0);
+    vecinos.quitarChequeDeCobro(db, cobro.id);
     quitarMovimiento(db, movimientoId);
   },
   reponer(db, cobro) {
+    vecinosDeCuenta(db).reponerChequeDeCobro(db, cobro.id);
     ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 1 WHERE id = ${suMovimiento(db, cobro)}`);
   },
 };
@@ -223,8 +224,9 @@ export const deshacerPagoCliente: Deshacedor = (db, { id, antes }) => {
   const vecinos = vecinosDeCuenta(db);
   const { movimientoId, cobroId } = campos(antes);
   vecinos.controlarPagoDelReparto(db, id);
-  activarCobro(db, idDe(cobroId), false);
+  // Before a till that was counted offers to give it back.
   vecinos.quitarChequeDeCobro(db, idDe(cobroId));
+  activarCobro(db, idDe(cobroId), false);
   quitarMovimiento(db, idDe(movimientoId));
   return undefined;
 };

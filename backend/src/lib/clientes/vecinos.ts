@@ -13,6 +13,7 @@ export interface VecinosDeCuenta {
   ): void;
   /** Refuses when the cheque has left the portfolio. */
   quitarChequeDeCobro(db: Base, cobroId: number): void;
+  reponerChequeDeCobro(db: Base, cobroId: number): void;
   /** Refuses to let the payment of that audit row be undone without the stop at which it was collected. */
   controlarPagoDelReparto(db: Base, cambioId: number): void;
   /** What a customer owes that isn't in the account, to be read after "todavía debe". */

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { AUTOR, TODAS } from '#pruebas/catalogo.ts';
+import { cliente } from '#pruebas/clientes.ts';
 import { CHEQUE, mayorista } from '#pruebas/distribucion.ts';
 import { dentroDe } from '#shared/formato.ts';
+import { cerrarCaja } from '../caja/caja.ts';
+import { cobroPorDevolver, devolverCobro } from '../caja/devueltos.ts';
 import { resumenCaja } from '../caja/resumenCaja.ts';
 import { movimientosCliente, registrarPagoCliente } from '../clientes/cuenta.ts';
 import { cuentaProveedor } from '../compras/cuentas.ts';
@@ -84,7 +87,7 @@ test("handed over it lowers the supplier's account; bounced, the customer owes i
     saldoCentavos: 300,
     detalle: 'Cheque rechazado N.º 123 del Nación (con $ 3,00 de gastos): Sin fondos',
   });
-  expect(rechaza(() => deshacer(pago))).toBe('No se puede deshacer: el cheque ya figura rechazado.');
+  expect(rechaza(() => deshacer(pago))).toContain('No se puede deshacer: el cheque ya figura rechazado.');
   expect(rechaza(() => deshacer(entrega))).toContain('El cheque se cambió después de esto.');
 
   const otraVez = recibir();
@@ -99,6 +102,29 @@ test("handed over it lowers the supplier's account; bounced, the customer owes i
   });
   pasar('entregado', { proveedorId: 1, restarCuenta: false });
   expect(cuentaProveedor(db, 1).movimientos).toEqual([]);
+});
+
+test('one on the wrong account comes off it as a cheque, also once the till was counted', () => {
+  const { db, recibir, pasar, deuda, deshacer, rechaza } = cartera();
+  const pago = recibir();
+  const otro = cliente(db, 'BAR');
+  cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
+  pasar('depositado');
+  expect(rechaza(() => deshacer(pago))).toBe(
+    'No se puede deshacer: el cheque ya figura depositado. Si era de otro cliente, corregí las dos cuentas con "Ajustar".',
+  );
+  deshacer();
+  expect(() => deshacer(pago)).toThrow(expect.objectContaining({ cobroId: 1 }));
+  expect(cobroPorDevolver(db, 1, AUTOR)).toMatchObject({ esSuCheque: true });
+  const sacado = devolverCobro(db, TODAS, 1, { medio: 'efectivo' }, AUTOR);
+  expect([deuda(), listarCheques(db), resumenCaja(db, 2).porMedio]).toEqual([0, [], { cheque: -5000 }]);
+
+  registrarPagoCliente(db, TODAS, otro, { medio: 'cheque', cheque: CHEQUE }, AUTOR);
+  expect([deuda(otro), resumenCaja(db, 2).porMedio]).toEqual([-5000, { cheque: 0 }]);
+  expect(rechaza(() => deshacer(sacado))).toBe('El cheque N.º 123 del Nación ya está en la cartera.');
+  deshacer();
+  deshacer(sacado);
+  expect([deuda(), deuda(otro), listarCheques(db).length]).toEqual([-5000, 0, 1]);
 });
 
 test('a cheque is good for thirty days from its payment day', () => {

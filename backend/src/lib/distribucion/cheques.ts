@@ -352,13 +352,27 @@ export function quitarChequeDeCobro(db: Base, cobroId: number): void {
   );
   if (!cheque) return;
   if (cheque.estado !== 'cartera') {
-    throw new ErrorUsuario(`No se puede deshacer: el cheque ya figura ${enMinuscula(cheque.estado)}.`);
+    throw new ErrorUsuario(
+      `No se puede deshacer: el cheque ya figura ${enMinuscula(cheque.estado)}.`,
+      'Si era de otro cliente, corregí las dos cuentas con "Ajustar".',
+    );
   }
   cambiarFila(db, 'cheques', cheque.id, { activo: 0 });
 }
 
+/** It counts again, unless somebody brought it anew since. */
+export function reponerChequeDeCobro(db: Base, cobroId: number): void {
+  const cheque = fila<{ id: number; banco: string; numero: string }>(
+    db,
+    sql`SELECT id, banco, numero FROM cheques WHERE cobro_id = ${cobroId}`,
+  );
+  if (!cheque) return;
+  controlarQueNoEste(db, cheque);
+  cambiarFila(db, 'cheques', cheque.id, { activo: 1 });
+}
+
 /** One that bounced may be brought again. */
-function controlarQueNoEste(db: Base, cheque: DatosCheque): void {
+function controlarQueNoEste(db: Base, cheque: Pick<DatosCheque, 'banco' | 'numero'>): void {
   const igual = sql`SELECT 1 FROM cheques
                     WHERE banco = ${cheque.banco} AND numero = ${cheque.numero} AND activo = 1 AND estado <> 'rechazado'`;
   if (dato(db, igual)) throw new ErrorUsuario(`El cheque ${cualCheque(cheque)} ya está en la cartera.`);

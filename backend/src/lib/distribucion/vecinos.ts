@@ -1,6 +1,6 @@
 import type { VecinosDeCuenta } from '../clientes/vecinos.ts';
 import type { Vecinos } from '../ventas/vecinos.ts';
-import { anotarCheque, quitarChequeDeCobro, validarCheque } from './cheques.ts';
+import { anotarCheque, quitarChequeDeCobro, reponerChequeDeCobro, validarCheque } from './cheques.ts';
 import { envasesAlAnular, envasesDeVenta } from './envases.ts';
 import {
   actualizarObras,
@@ -37,5 +37,6 @@ export const CHEQUES_Y_REPARTO: Omit<VecinosDeCuenta, 'deudasAparte'> = {
   validarCheque,
   anotarCheque,
   quitarChequeDeCobro,
+  reponerChequeDeCobro,
   controlarPagoDelReparto,
 };

@@ -4,7 +4,7 @@ import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
 import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
-import { useEfectivoEnCaja } from '@/caja/efectivo.ts';
+import { useSalida } from '@/caja/efectivo.ts';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
 import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { decirSaldo } from '@/compras/proveedores/saldo.tsx';
@@ -48,14 +48,10 @@ interface APagar extends Borrador {
  * Paid in cash, unless somebody says otherwise. They are asked when the till hasn't that much, or when the supplier has
  * money of the shop's already, as after a purchase that was annulled.
  */
-function conPropuesta(borrador: Borrador, enCajaCentavos: number, aFavor: boolean): APagar {
-  const alcanza = enCajaCentavos >= totalDe(borrador.renglones);
-  const { paga, medio } = borrador;
-  return {
-    ...borrador,
-    paga: paga ?? (alcanza && !aFavor ? 'todo' : null),
-    medio: medio ?? (alcanza ? 'efectivo' : 'transferencia'),
-  };
+function conPropuesta(borrador: Borrador, salida: ReturnType<typeof useSalida>, aFavor: boolean): APagar {
+  const alcanza = salida.alcanza(totalDe(borrador.renglones));
+  const paga = borrador.paga ?? (alcanza && !aFavor ? 'todo' : null);
+  return { ...borrador, paga, medio: borrador.medio ?? salida.medio(pagoDe({ ...borrador, paga })) };
 }
 
 function pagoDe({ paga, pagoCentavos, renglones }: Borrador): number {
@@ -69,12 +65,11 @@ const faltaProveedor = ({ paga, proveedorId }: Borrador) =>
   paga !== null && paga !== 'todo' && proveedorId === null;
 
 function Cierre({ alCerrar }: { alCerrar(): void }) {
-  const efectivo = useEfectivoEnCaja();
-  const enCaja = efectivo ?? 0;
+  const salida = useSalida();
   const proveedores = useProveedores();
   const saldoDe = ({ proveedorId }: Borrador) =>
     proveedores.data?.find(({ id }) => id === proveedorId)?.saldoCentavos ?? 0;
-  const proponerPago = (b: Borrador) => conPropuesta(b, enCaja, saldoDe(b) < 0);
+  const proponerPago = (b: Borrador) => conPropuesta(b, salida, saldoDe(b) < 0);
   const f = atarCampos(proponerPago(useCelda(compraEnCurso)), (cambio) =>
     // What is only proposed stays so: it depends on whose purchase it is.
     cambiar(compraEnCurso, (b) => cambiosDe(proponerPago(b), cambio(proponerPago(b)))),
@@ -112,7 +107,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     { enFormulario: true },
   );
 
-  if (efectivo === undefined || proveedores.isLoading) return null;
+  if (salida.esperando || proveedores.isLoading) return null;
   if (precios.length > 0) {
     return (
       <RevisarPrecios

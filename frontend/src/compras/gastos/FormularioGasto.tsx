@@ -8,6 +8,7 @@ import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { subir } from '@/archivos/adjuntos/subir.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useSalida } from '@/caja/efectivo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { cambiarGuardado } from '@/nucleo/api/cliente.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
@@ -19,8 +20,9 @@ import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useCategorias } from './Categorias.tsx';
 
-interface DatosGasto
-  extends Pick<Gasto, 'categoriaId' | 'aQuien' | 'cuit' | 'detalle' | 'comprobante' | 'medio'> {
+interface DatosGasto extends Pick<Gasto, 'categoriaId' | 'aQuien' | 'cuit' | 'detalle' | 'comprobante'> {
+  /** Only proposed until it is chosen. */
+  medio: Gasto['medio'] | null;
   fecha: string | null;
   importeCentavos: number | null;
 }
@@ -28,7 +30,7 @@ interface DatosGasto
 const nuevo = (): DatosGasto => ({
   fecha: dentroDe(0),
   importeCentavos: null,
-  medio: 'efectivo',
+  medio: null,
   categoriaId: null,
   aQuien: null,
   cuit: null,
@@ -46,11 +48,13 @@ function datosLeidos({ gasto, categoriaId }: LecturaGasto): Partial<DatosGasto> 
 export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar(): void }) {
   const anota = useSesion().puede('gastos', 'editar');
   const f = useFormulario<DatosGasto>(gasto ?? nuevo, gasto);
+  const salida = useSalida();
+  const medio = f.datos.medio ?? salida.medio(f.datos.importeCentavos);
   const [leido, setLeido] = useState<File | null>(null);
   const guardar = useAccion(
     async (api) => {
       if (gasto) return cambiarGuardado<Gasto>(api, `/gastos/${gasto.id}`, f.cambios);
-      const anotado = await api.post<Gasto>('/gastos', f.datos);
+      const anotado = await api.post<Gasto>('/gastos', { ...f.datos, medio });
       // The expense stands without its file: sending the form again would write it down twice.
       if (leido) await subir(api, { entidad: 'gasto', entidadId: anotado.id }, leido).catch(avisarFalla);
       return anotado;
@@ -75,7 +79,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
       titulo={gasto ? `Gasto de ${formatearDinero(gasto.importeCentavos)}` : 'Anotar un gasto'}
       subtitulo={gasto && `Lo anotó ${gasto.usuario}`}
       ancho={38}
-      enviar={anota ? { texto: 'Guardar', ...guardar } : undefined}
+      enviar={anota ? { texto: 'Guardar', esperando: salida.esperando, ...guardar } : undefined}
       pie={anota && gasto && <Quitar gasto={gasto} alQuitar={alCerrar} />}
       alCerrar={alCerrar}
     >
@@ -95,7 +99,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
         </LeerArchivo>
       )}
       <Fieldset variant="unstyled" disabled={!anota}>
-        <Campos f={f} gasto={gasto} />
+        <Campos f={f} medio={medio} gasto={gasto} />
       </Fieldset>
       {gasto && (
         <>
@@ -107,7 +111,13 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
   );
 }
 
-function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
+interface PropsCampos {
+  f: Formulario<DatosGasto>;
+  medio: Gasto['medio'];
+  gasto?: Gasto;
+}
+
+function Campos({ f, medio, gasto }: PropsCampos) {
   const enUso = useCategorias().data ?? [];
   const { categoriaId = null, categoria = null } = gasto ?? {};
   const fueraDeUso = categoriaId && categoria && !enUso.some((c) => c.id === categoriaId);
@@ -135,9 +145,10 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
       <Columnas>
         <NativeSelect
           label="Cómo se pagó"
-          description={decirCaja(f.datos, gasto)}
+          description={decirCaja(medio, f.datos.fecha, gasto)}
           data={opcionesDe(MEDIOS_GASTO)}
           {...f.texto('medio')}
+          value={medio}
         />
         <CampoFecha label="Fecha" required {...f.campo('fecha')} />
       </Columnas>
@@ -156,7 +167,7 @@ function Campos({ f, gasto }: { f: Formulario<DatosGasto>; gasto?: Gasto }) {
 }
 
 /** What saving it does to the till. */
-function decirCaja({ medio, fecha }: DatosGasto, antes?: Gasto): string {
+function decirCaja(medio: Gasto['medio'], fecha: string | null, antes?: Gasto): string {
   if (antes?.enCaja) {
     return medio === antes.medio && fecha === antes.fecha
       ? 'Salió de la caja. Si ya se cerró, el importe no se puede cambiar.'

@@ -5,7 +5,7 @@ import type { CuentaProveedor, EstadoDeCuenta, MovimientoProveedor } from '#serv
 import { type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
 import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
-import { useEfectivoEnCaja } from '@/caja/efectivo.ts';
+import { useSalida } from '@/caja/efectivo.ts';
 import { Ajuste } from '@/clientes/ficha/Ajuste.tsx';
 import { Resumen } from '@/clientes/ficha/Resumen.tsx';
 import { CampoMedioProveedor } from '@/compras/Campos.tsx';
@@ -118,7 +118,7 @@ export function Cuenta({ estado, edita, verCompra }: Props) {
 
 export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(): void }) {
   const { proveedorId, nombre, saldoCentavos } = cuenta;
-  const enCaja = useEfectivoEnCaja();
+  const salida = useSalida();
   const f = useFormulario<{
     importeCentavos: number | null;
     medio: MedioProveedor | null;
@@ -129,7 +129,7 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
     detalle: '',
   });
   const { importeCentavos } = f.datos;
-  const medio = f.datos.medio ?? ((enCaja ?? 0) >= (importeCentavos ?? 0) ? 'efectivo' : 'transferencia');
+  const medio = f.datos.medio ?? salida.medio(importeCentavos);
   const pagar = useAccion(
     (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, { ...f.datos, medio }),
     {
@@ -142,12 +142,11 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
       },
     },
   );
-  if (enCaja === undefined) return null;
   return (
     <Dialogo
       titulo={`Pagarle a ${nombre}`}
       subtitulo={decirSaldo(saldoCentavos)}
-      enviar={{ texto: 'Anotar el pago', ...pagar }}
+      enviar={{ texto: 'Anotar el pago', esperando: salida.esperando, ...pagar }}
       alCerrar={alCerrar}
     >
       <CampoDinero

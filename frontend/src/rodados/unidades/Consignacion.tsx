@@ -8,6 +8,7 @@ import type { Contrato } from '#shared/agencia.ts';
 import { formatearDia, juntar } from '#shared/formato.ts';
 import { formatearMoneda } from '#shared/rodados.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
+import { useSalida } from '@/caja/efectivo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { comoRechazo } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -142,29 +143,37 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
   );
 }
 
+type MedioAlDueno = 'efectivo' | 'transferencia';
+
 function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string | false; alCerrar(): void }) {
-  const f = useFormulario<{ medio: 'efectivo' | 'transferencia'; notas: string; aunqueFalte: boolean }>({
-    medio: 'efectivo',
+  const f = useFormulario<{ medio: MedioAlDueno | null; notas: string; aunqueFalte: boolean }>({
+    medio: null,
     notas: '',
     aunqueFalte: false,
   });
-  const neto = formatearMoneda(cuenta.netoCentavos, cuenta.moneda);
-  const pagar = useAccion((api) => api.post(`/unidades/${cuenta.unidadId}/liquidacion`, f.datos), {
-    aviso: `Le pagaste ${neto} al dueño`,
-    deshacer: true,
-    enFormulario: true,
-    alTerminar() {
-      abrirCajonTras([f.datos.medio]);
-      alCerrar();
+  const { netoCentavos, moneda } = cuenta;
+  const neto = formatearMoneda(netoCentavos, moneda);
+  const salida = useSalida();
+  const medio = f.datos.medio ?? salida.medio(netoCentavos, moneda);
+  const pagar = useAccion(
+    (api) => api.post(`/unidades/${cuenta.unidadId}/liquidacion`, { ...f.datos, medio }),
+    {
+      aviso: `Le pagaste ${neto} al dueño`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar() {
+        abrirCajonTras([medio]);
+        alCerrar();
+      },
     },
-  });
+  );
   return (
     <Dialogo
       titulo={`Pagar ${neto}`}
       subtitulo={juntar(cuenta.dueno, cuenta.unidad)}
       ancho={32}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Pagar', ...pagar }}
+      enviar={{ texto: 'Pagar', esperando: salida.esperando, ...pagar }}
     >
       <Eleccion
         titulo="Cómo le pagás"
@@ -173,6 +182,7 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
           { valor: 'transferencia', titulo: 'Por transferencia' },
         ]}
         {...f.campo('medio')}
+        valor={medio}
       />
       <TextInput label="Notas" maxLength={200} {...f.texto('notas')} />
       {debe && <Checkbox label="Pagarle igual al dueño" description={debe} {...f.marca('aunqueFalte')} />}
@@ -182,7 +192,7 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
 
 /** Before the unit goes back to its owner, for one. */
 function Devolvio({ cuenta, cobro, alCerrar }: { cuenta: Liquidacion; cobro: number; alCerrar(): void }) {
-  const f = useFormulario<{ medio: 'efectivo' | 'transferencia' }>({ medio: 'efectivo' });
+  const f = useFormulario<{ medio: MedioAlDueno }>({ medio: 'efectivo' });
   const plata = formatearMoneda(cobro, cuenta.moneda);
   const quien = cuenta.dueno ?? 'El dueño';
   const devolver = useAccion(

@@ -10,6 +10,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
+import { CajaContada } from '../../caja/cobros.ts';
 import { registrarPagoCliente } from '../../clientes/cuenta.ts';
 import { type Deshacedor, deshacer, registrar } from '../../nucleo/auditoria.ts';
 import {
@@ -400,7 +401,12 @@ export const deshacerRendicionDeParada: Deshacedor = (db, cambio, quien) => {
                                 rendida = NULL
         WHERE id = ${paradaId}`,
   );
-  for (const cambioId of cambios.toReversed()) deshacer(db, cambioId, quien);
+  try {
+    for (const cambioId of cambios.toReversed()) deshacer(db, cambioId, quien);
+  } catch (error) {
+    // Nobody offers to give back by itself what goes only with its stop.
+    throw error instanceof CajaContada ? new ErrorUsuario(error.message, error.comoSeguir) : error;
+  }
   quitarMovimientosEnvases(db, envases);
   if (devolucionId !== null) anularVenta(db, devolucionId, 'Se deshizo la rendición del reparto', quien);
   cambiarPedido(db, pedidoId, {

@@ -201,8 +201,12 @@ test('a stop books its returns, payments, cheques and crates, and they go only w
   }
 
   cambiarEstadoCheque(db, 1, { estado: 'depositado' }, AUTOR);
-  expect(rechaza(() => deshacer(rendicion))).toBe('No se puede deshacer: el cheque ya figura depositado.');
+  expect(rechaza(() => deshacer(rendicion))).toContain('el cheque ya figura depositado.');
   deshacer();
+  // What its till no longer gives up isn't on offer by itself either.
+  db.exec(`UPDATE cajas SET cerrada = '2026-01-01'`);
+  expect(() => deshacer(rendicion)).toThrow(expect.not.objectContaining({ cobroId: expect.anything() }));
+  db.exec('UPDATE cajas SET cerrada = NULL');
   deshacer(rendicion);
   expect(libros()).toEqual(antes);
   expect(pedido(pedidoId)).toMatchObject({ estado: 'reparto', hojaId, items: [{ entregada: 10 }] });
