@@ -165,7 +165,7 @@ test('a purchase that is loaded anew after its till was counted is not paid out 
   expect([t.saldo(), t.enCaja()]).toEqual([-1000, 50_000]);
 });
 
-test('an expense of today leaves the till, counts on the last day asked for, and stays in a closed till', async () => {
+test('an expense of today leaves the till where that has it, and stays in a closed one', async () => {
   const t = await kiosco('/gastos');
   const { pagina, pulsar, teclear, dialogo, enCampo } = t;
   await dice(pagina.getByRole('main')).toContain('No hay gastos en esos días');
@@ -178,6 +178,14 @@ test('an expense of today leaves the till, counts on the last day asked for, and
   await pulsar('Enter');
   await dice(pagina.getByRole('region', { name: 'Por categoría' })).toMatch(/Luz\s+\$ 120,00/);
   expect(t.enCaja()).toBe(38_000);
+  await pulsar('F2');
+  await enCampo(/^Importe/);
+  await teclear('380,01');
+  await dice(dialogo('Anotar un gasto')).toContain('No toca la caja.');
+  await pulsar('Tab', 'A', 'Enter');
+  await pagina.getByText('Gasto de $ 380,01 anotado').waitFor();
+  expect(t.enCaja()).toBe(38_000);
+  await pulsar('ArrowDown');
 
   t.cerrarLaCaja();
   await pulsar('Enter');

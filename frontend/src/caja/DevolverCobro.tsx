@@ -45,18 +45,18 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
   const salida = useSalida();
   const medio = f.datos.medio ?? salida.medio(importeCentavos, moneda);
   const plata = formatearMoneda(importeCentavos ?? 0, moneda);
-  const { titulo, boton, hecho, como } = esSuCheque
+  const { titulo, boton, hecho, que } = esSuCheque
     ? {
         titulo: `Sacar el cheque de ${plata}`,
         boton: 'Sacar el cheque',
         hecho: `Sacaste el cheque de ${plata}`,
-        como: 'El cheque deja la cartera, y después se lo podés anotar a quien lo trajo.',
+        que: `${efecto} Después podés anotarle el cheque a quien lo trajo.`,
       }
     : {
         titulo: `Devolver ${plata}`,
         boton: 'Devolver',
         hecho: `Devolviste ${plata}`,
-        como: motivo ? 'Podés devolver la plata de la caja de hoy.' : 'Sale de la caja de hoy.',
+        que: `${motivo ? 'Podés devolver la plata de la caja de hoy.' : 'Sale de la caja de hoy.'} ${efecto}`,
       };
   const datos = { importeCentavos, medio, disponibleCentavos: disponible };
   const devolver = useAccion((api) => api.post(`/cobros/${cobroId}/devolucion`, datos), {
@@ -77,7 +77,7 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
       enviar={{ texto: boton, esperando: salida.esperando, ...devolver }}
     >
       <Text size="sm">
-        {motivo} {como} {efecto}
+        {motivo} {que}
       </Text>
       {disponible !== null && (
         <CampoDinero

@@ -11,13 +11,15 @@ export function useSalida() {
     ARS: (caja ? caja.efectivoEsperadoCentavos : data?.dejado) ?? 0,
     USD: caja?.dolares?.esperadoCentavos ?? 0,
   };
-  const alcanza = (centavos: number | null, moneda: Moneda = 'ARS') => hay[moneda] >= (centavos ?? 0);
+  /** Undefined for whoever isn't told what is in the drawer. */
+  const alcanza = (centavos: number | null, moneda: Moneda = 'ARS') =>
+    data === undefined || caja?.esperadoOculto ? undefined : hay[moneda] >= (centavos ?? 0);
   return {
     /** Nothing is sent as it was proposed before that. */
     esperando: isLoading,
     alcanza,
-    /** Until somebody chooses. Whoever counts the drawer blind isn't told what is in it, and pays out of it. */
+    /** Until somebody chooses. Whoever counts the drawer blind pays out of it; without a right to it, nobody does. */
     medio: (...plata: Parameters<typeof alcanza>) =>
-      caja?.esperadoOculto || alcanza(...plata) ? 'efectivo' : 'transferencia',
+      (alcanza(...plata) ?? data !== undefined) ? 'efectivo' : 'transferencia',
   } as const;
 }

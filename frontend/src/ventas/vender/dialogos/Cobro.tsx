@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { Deuda } from '#servidor/lib/ventas/reintegro.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
+import { useSalida } from '@/caja/efectivo.ts';
 import { comoRechazo, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
@@ -54,8 +55,8 @@ function comoBaja({ medio, nombre, aseguradora }: Deuda): string {
 /** What is still owed for the goods comes off first: only the rest is given back in a way that somebody chooses. */
 function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }: PropsCobro) {
   const formas = formasDeReintegro(venta, tarifas, useSesion());
-  const [medio, setMedio] = useState(rechazado?.cierre.reintegro ?? formas[0]?.medio);
-  const forma = formas.find((una) => una.medio === medio);
+  const [elegido, setMedio] = useState(rechazado?.cierre.reintegro);
+  const salida = useSalida();
   const total = importeDe(sumas);
   const conTicket = venta.renglones.flatMap((renglon) => {
     if (renglon.origen?.tipo !== 'ticket') return [];
@@ -74,6 +75,9 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
   const deudas = consulta.data ?? [];
   const resto = total.centavos - sumarPor(deudas, (deuda) => deuda.importeCentavos);
   const sabe = conTicket.length === 0 || consulta.data !== undefined;
+  const con = (medio: string | undefined) => formas.find((una) => una.medio === medio);
+  const noHay = formas[0]?.medio === 'efectivo' && salida.alcanza(resto) === false;
+  const forma = con(elegido) ?? (noHay ? con('transferencia') : undefined) ?? formas[0];
   const baja = deudas.map((deuda) => ({ titulo: comoBaja(deuda), centavos: deuda.importeCentavos }));
   if (sabe && resto === 0) {
     return (
@@ -96,13 +100,14 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
       alCerrar={alCerrar}
       enviar={{
         texto: forma?.boton ?? 'Devolver',
-        hacer: () => alResponder({ reintegro: medio }),
+        hacer: () => alResponder({ reintegro: forma?.medio }),
         deshabilitado: !forma || !sabe,
+        esperando: salida.esperando,
         error: rechazado?.rechazo ?? (consulta.error ? comoRechazo(consulta.error) : undefined),
       }}
     >
       <div className={clases.cobro}>
-        <Formas formas={formas} elegida={medio} alElegir={setMedio} />
+        <Formas formas={formas} elegida={forma?.medio} alElegir={setMedio} />
         <div className={clases.cuenta}>
           <Importe
             titulo={baja.length > 0 ? 'Para devolver' : total.titulo}
