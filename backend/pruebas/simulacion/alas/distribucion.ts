@@ -198,7 +198,13 @@ export const DISTRIBUCION: Ala = {
         const despues = laParada();
         const { informe, correccion } = despues ?? {};
         assert.deepEqual({ ...antes, informe, correccion }, despues);
-        if (guardado) assert.ok(informe ?? correccion);
+        // Or it took the one before back.
+        if (guardado) assert.ok(informe ?? correccion ?? antes?.correccion);
+        if (despues && despues.resultado !== 'parcial' && unaDeCada(t.uno, 2)) {
+          const { resultado, cobros } = despues;
+          guardarInformeChofer(t.db, celularDe(t.db), { hojaId, paradaId, resultado, cobros }, null);
+          assert.equal(laParada()?.correccion, null);
+        }
         if (unaDeCada(t.uno, 2))
           assert.equal(
             verCorreccion(t.db, hojaId, paradaId).lista.find((p) => p.correccion && p.id === paradaId),

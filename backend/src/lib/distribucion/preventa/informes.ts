@@ -24,7 +24,7 @@ import {
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
-import { cobrosDe, informeDe } from '../reparto/ficha.ts';
+import { cobrosDe, correccionDe, informeDe } from '../reparto/ficha.ts';
 import type { Remitente } from './remitente.ts';
 
 interface ParadaAnotada {
@@ -36,6 +36,7 @@ interface ParadaAnotada {
   cobros: string | null;
   devolucionId: number | null;
   informe: string | null;
+  rendida: string | null;
 }
 
 /**
@@ -52,7 +53,7 @@ export function guardarInformeChofer(
     const parada = fila<ParadaAnotada>(
       db,
       sql`SELECT s.id, h.numero AS hoja, c.nombre AS cliente, s.resultado, s.cobros,
-                 s.devolucion_venta_id AS devolucionId, s.informe_chofer AS informe,
+                 s.devolucion_venta_id AS devolucionId, s.informe_chofer AS informe, s.rendida,
                  h.chofer_id IS ${persona.id} AND h.estado IN ('en_calle', 'rendida') AS suya
           FROM hoja_paradas s JOIN hojas_ruta h ON h.id = s.hoja_id
           JOIN pedidos p ON p.id = s.pedido_id JOIN clientes c ON c.id = p.cliente_id
@@ -67,12 +68,16 @@ export function guardarInformeChofer(
     }
 
     const informe = leerInforme(anotado, creado, persona.nombre);
+    const anterior = informeDe(parada.informe);
     const llegoTarde = parada.resultado !== 'pendiente';
+    const asiSeRindio = llegoTarde && diceLoRendido(db, parada, informe);
     if (llegoTarde) {
-      if (yaSeSabe(db, parada, informe)) return false;
-      informe.tarde = new Date().toISOString();
+      if (anterior && esElMismo(anterior, informe)) return false;
+      if (!asiSeRindio) informe.tarde = new Date().toISOString();
     }
+    // The last word also when it only takes a correction back.
     actualizar(db, 'hoja_paradas', parada.id, { informe_chofer: JSON.stringify(informe) });
+    if (asiSeRindio && !correccionDe(anterior, parada.rendida)) return false;
     const cobrado = sumarPor(informe.cobros, (c) => c.importeCentavos);
     const paso =
       RESULTADOS_PARADA[informe.resultado].dicho + (cobrado ? `, cobró ${formatearImporte(cobrado)}` : '');
@@ -81,16 +86,22 @@ export function guardarInformeChofer(
       accion: 'modificar',
       entidad: 'informe_chofer',
       entidadId: parada.id,
-      descripcion: `Anotó desde el celular la parada de ${parada.cliente} (hoja N.º ${parada.hoja}): ${paso}. ${llegoTarde ? 'Ya estaba rendida: miralo en Reparto.' : 'Falta confirmarlo en Reparto.'}`,
+      descripcion: `Anotó desde el celular la parada de ${parada.cliente} (hoja N.º ${parada.hoja}): ${paso}. ${queFalta(llegoTarde, asiSeRindio)}`,
     });
     return true;
   });
 }
 
-/** Whether a report of a settled stop came before, or says what was settled. */
-function yaSeSabe(db: Base, parada: ParadaAnotada, informe: InformeChofer): boolean {
-  const anterior = informeDe(parada.informe);
-  if (anterior && JSON.stringify({ ...anterior, tarde: undefined }) === JSON.stringify(informe)) return true;
+function queFalta(llegoTarde: boolean, asiSeRindio: boolean): string {
+  if (!llegoTarde) return 'Falta confirmarlo en Reparto.';
+  return asiSeRindio ? 'Es como se rindió.' : 'Ya estaba rendida: miralo en Reparto.';
+}
+
+/** The service may hand it over again. */
+const esElMismo = (anterior: InformeChofer, informe: InformeChofer) =>
+  JSON.stringify({ ...anterior, tarde: undefined }) === JSON.stringify(informe);
+
+function diceLoRendido(db: Base, parada: ParadaAnotada, informe: InformeChofer): boolean {
   const vuelven = filas<{ itemId: number; cantidad: number }>(
     db,
     sql`SELECT devuelve_item_id AS itemId, -cantidad AS cantidad FROM venta_items

@@ -310,6 +310,12 @@ test('what a driver corrects is fetched before the office confirms, and no corre
     cobrado: 9000,
   });
 
+  // Taken back, it is no correction any more.
+  await c.informar(cobro(9000), alFinal);
+  expect([(await c.traer()).informes, c.parada()?.correccion]).toEqual([1, null]);
+  await c.informar(cobro(10_000), alFinal);
+  await c.traer();
+
   await c.dueno.post(`${camino}/correccion-vista`);
   expect([c.parada()?.correccion, resumenReparto(c.db).corregidas]).toEqual([null, 0]);
   await c.dueno.deshacer(cambio);

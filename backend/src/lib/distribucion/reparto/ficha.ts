@@ -231,6 +231,10 @@ export function informeDe(guardado: string | null): InformeChofer | null {
   return campos(informe).resultado ? (informe as InformeChofer) : null;
 }
 
+/** What the driver noted once the stop was settled otherwise, unless that was undone since. */
+export const correccionDe = (informe: InformeChofer | null, rendida: string | null) =>
+  rendida !== null && informe?.tarde && informe.tarde > rendida ? informe : null;
+
 type Calculados =
   | 'ventaAnulada'
   | 'facturada'
@@ -306,7 +310,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
       ...(tiene && { envases: tiene }),
       ...(volvio && { vueltas: volvio }),
       informe: rendida === null ? informe : null,
-      correccion: rendida !== null && informe?.tarde && informe.tarde > rendida ? informe : null,
+      correccion: correccionDe(informe, rendida),
       ubicacion: lat === null || lng === null ? null : { lat, lng, precision },
     };
   });
