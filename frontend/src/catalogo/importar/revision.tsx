@@ -56,11 +56,11 @@ export function Recibir({ que, otraHoja, ...resto }: Props) {
   function alLeer(leido: Revision): void {
     const nuevo = recienLeido(leido);
     const antes = leido.lectura ? enCurso.leer() : null;
-    const { actualizarStock, actualizarSaldo } = antes?.opciones ?? nuevo.opciones;
-    const opciones = { ...nuevo.opciones, actualizarStock, actualizarSaldo };
+    const { actualizarStock, actualizarSaldo, conTotales } = antes?.opciones ?? nuevo.opciones;
+    const opciones = { ...nuevo.opciones, actualizarStock, actualizarSaldo, conTotales };
     enCurso.poner({ ...nuevo, opciones, excluidas: antes?.excluidas ?? new Set() });
     // A page comes back planned without them.
-    if (actualizarStock || actualizarSaldo) replanear(que, {});
+    if (actualizarStock || actualizarSaldo || conTotales) replanear(que, {});
   }
   return (
     <LeerArchivo<Revision>
