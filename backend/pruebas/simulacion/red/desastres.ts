@@ -9,7 +9,7 @@ import { paginaDe, romperPagina } from '../../danos.ts';
 import { telefonoVinculado } from '../../telefono.ts';
 import { unaDeCada } from '../elegir.ts';
 import type { Momento, Paso } from './corrida.ts';
-import { exigir, type Pc, PIN, revisar, sinRespuesta, vender } from './local.ts';
+import { type Caja, configurar, exigir, type Pc, PIN, revisar, sinRespuesta, vender } from './local.ts';
 
 export const DESASTRES: readonly Paso[] = [
   {
@@ -59,7 +59,7 @@ export const DESASTRES: readonly Paso[] = [
     peso: 1,
     enLaPrincipal: true,
     async hacer(m) {
-      const { principal, codigoRescate: codigo, numero } = m;
+      const { principal } = m;
       if (!principal.encendida) return;
       exigir(await principal.pedir((dueno) => dueno.post('/nube/copia/ahora')));
       const { link } = exigir(await principal.pedir((dueno) => dueno.post('/celular', { pin: PIN })));
@@ -68,17 +68,62 @@ export const DESASTRES: readonly Paso[] = [
       await venderAparte(m);
       await principal.apagar();
       const vieja = principal.carpeta;
-      principal.carpeta = `${vieja}-${numero}`;
-      await principal.encender();
-      exigir(await principal.dueno.post('/nube/recuperar', { codigo }));
+      await estrenar(m);
+      exigir(await principal.dueno.post('/nube/recuperar', { codigo: principal.codigoRescate }));
       exigir(await principal.pedir((dueno) => dueno.post('/nube/copia/ahora')));
-      while (!exigir(await principal.pedir((dueno) => dueno.get('/red'))).activa) await pasar(10);
+      await laRedSeAbre(principal);
       if (unaDeCada(m.uno, 2)) await revivir(m, vieja);
       await assert.rejects(celular.llamar('novedades'), /reemplazada/);
       await algunasRevisan(m);
     },
   },
+  {
+    nombre: 'armar otra principal con una copia de una carpeta',
+    peso: 1,
+    enLaPrincipal: true,
+    async hacer(m) {
+      const { principal, uno } = m;
+      const copia = await copiar(m);
+      if (!copia) return;
+      await venderAparte(m);
+      await principal.apagar();
+      await estrenar(m);
+      await configurar(principal);
+      const otra = unaDeCada(uno, 2) ? await empezarConOtraCaja(m) : undefined;
+      await restaurar(principal, copia);
+      await laRedSeAbre(principal);
+      if (otra) {
+        assert.ok(
+          !(await revisar(otra)).conectado,
+          'La caja que tenía la PC nueva sigue en el lugar de otra',
+        );
+        await Promise.all([otra.pc.apagar(), otra.linea.cortar()]);
+      }
+      await algunasRevisan(m);
+    },
+  },
 ];
+
+/** A new PC, in the place of the one that was turned off. */
+async function estrenar({ principal, numero }: Momento): Promise<void> {
+  principal.carpeta = `${principal.carpeta}-${numero}`;
+  await principal.encender();
+}
+
+/** By itself, soon after the restore. */
+async function laRedSeAbre(principal: Pc): Promise<void> {
+  for (let intento = 0; intento < 500; intento++) {
+    if (exigir(await principal.pedir((dueno) => dueno.get('/red'))).activa) return;
+    await pasar(10);
+  }
+  throw new Error('La principal nueva no abrió la red');
+}
+
+/** Before anybody thinks of the backup. */
+async function empezarConOtraCaja({ principal, conectarOtra, numero }: Momento): Promise<Caja> {
+  exigir(await principal.pedir((dueno) => dueno.put('/red', { activa: true })));
+  return conectarOtra(`otra-${numero}`);
+}
 
 /** Somebody turns the old PC on again. It goes on by itself, and the online service takes it for nobody. */
 async function revivir({ principal, cajas }: Momento, vieja: string): Promise<void> {

@@ -19,6 +19,8 @@ export type Encender = (opciones: Opciones) => Promise<{ url: string; apagar(): 
 
 export class Pc {
   carpeta: string;
+  /** Of a main PC: what its owner wrote down the first day. */
+  codigoRescate = '';
   readonly #arrancar: () => ReturnType<Encender>;
   #servicio: Awaited<ReturnType<Encender>> | undefined;
   #url = '';
@@ -83,9 +85,9 @@ export interface Caja {
 
 export interface Local {
   principal: Pc;
-  /** What its owner wrote down the first day. */
-  codigoRescate: string;
   cajas: Caja[];
+  /** One more, that whoever asks for it puts away. */
+  conectarOtra(nombre: string): Promise<Caja>;
   cerrar(): Promise<void>;
 }
 
@@ -101,11 +103,8 @@ export async function abrirLocal(
   const principal = new Pc(encender, { carpetaDatos: join(carpeta, 'principal'), puertoRed, ...enLinea });
   const enLaPrincipal = async (hacer: (dueno: Persona) => Promise<Respuesta>) =>
     exigir(await principal.pedir(hacer));
-  const pcs = ['a', 'b'].map((nombre) => new Pc(encender, { carpetaDatos: join(carpeta, nombre), terminal }));
-  await Promise.all([principal, ...pcs].map((pc) => pc.encender()));
-
-  const comercio = { comercio: 'Bicis Sur', rubro: 'bicicleteria', dueno: 'Ana Paz', pin: PIN };
-  const { codigoRescate } = await enLaPrincipal((dueno) => dueno.post('/primera-configuracion', comercio));
+  await principal.encender();
+  await configurar(principal);
   for (const id of ARTICULOS) {
     const articulo = { nombre: `Cámara ${id}`, precioCentavos: id * 100_001, stockInicial: STOCK_INICIAL };
     await enLaPrincipal((dueno) => dueno.post('/productos', articulo));
@@ -116,8 +115,9 @@ export async function abrirLocal(
   );
   await enLaPrincipal((dueno) => dueno.put('/red', { activa: true }));
 
-  const cajas: Caja[] = [];
-  for (const pc of pcs) {
+  async function conectarOtra(nombre: string): Promise<Caja> {
+    const pc = new Pc(encender, { carpetaDatos: join(carpeta, nombre), terminal });
+    await pc.encender();
     const enlace = () => leerEnlace({ carpetaDatos: pc.carpeta });
     const linea = await tenderLinea(
       () => puertoRed,
@@ -129,19 +129,28 @@ export async function abrirLocal(
     await enLaPrincipal((dueno) => dueno.post(`/red/puestos/${puestoId}/confirmar`));
     const caja = { pc, linea, puestoId, cobros: new Map(), enEspera: new Set<string>() };
     await revisar(caja);
-    cajas.push(caja);
+    return caja;
   }
+  const cajas = [await conectarOtra('a'), await conectarOtra('b')];
   return {
     principal,
-    codigoRescate,
     cajas,
+    conectarOtra,
     async cerrar() {
       await Promise.all([
-        ...[principal, ...pcs].map((pc) => pc.apagar()),
+        ...[principal, ...cajas.map(({ pc }) => pc)].map((pc) => pc.apagar()),
         ...cajas.map((c) => c.linea.cortar()),
       ]);
     },
   };
+}
+
+/** The first day of a main PC. */
+export async function configurar(principal: Pc): Promise<void> {
+  const comercio = { comercio: 'Bicis Sur', rubro: 'bicicleteria', dueno: 'Ana Paz', pin: PIN };
+  principal.codigoRescate = exigir(
+    await principal.pedir((dueno) => dueno.post('/primera-configuracion', comercio)),
+  ).codigoRescate;
 }
 
 export function exigir({ estado, cuerpo }: Respuesta): Respuesta['cuerpo'] {

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { SIN_LLEGAR } from '#pruebas/arca/agencia.ts';
 import { agenciaDePrueba } from '#pruebas/arca/comercio.ts';
 import { INSCRIPTO } from '#pruebas/arca/datos.ts';
+import { cajaDePrueba } from '#pruebas/cajaConectada.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import {
   archivosEn,
@@ -102,7 +103,7 @@ test('what says how this PC stands stays as it was; a key without a value comes 
   await restaurar(dueno, copia);
   expect(db.prepare('SELECT clave, activo FROM puestos').raw().all()).toEqual([
     ['robada', 0],
-    ['sólo en la copia', 0],
+    ['sólo en la copia', 1],
     ['nueva', 1],
   ]);
   const conservados = ['rubro', 'rescate', 'red_local', 'copias_nube'];
@@ -117,6 +118,47 @@ test('what says how this PC stands stays as it was; a key without a value comes 
   guardarAjuste(db, 'copias_nube', { activa: true });
   await restaurar(dueno, copia);
   expect(leerAjuste(db, 'copias_nube')).toEqual({ activa: true });
+});
+
+test('going back in time leaves "Varias cajas" off, if it is off today', async () => {
+  const { db, dueno, red } = await comercioDePrueba();
+  db.exec("INSERT INTO puestos (nombre, clave, creado) VALUES ('Caja 2', 'suya', '')");
+  await red.activar(true);
+  const copia = await copiaManual(dueno);
+  await red.desactivar(true);
+  await restaurar(dueno, copia);
+  expect(red.guardada()).toBe(false);
+});
+
+test.each([
+  ['finds its registers', false],
+  ['had a register already, which leaves them their tills', true],
+])("another PC that takes the main one's place, from a copy in a folder, %s", async (_, conOtraCaja) => {
+  const vieja = await comercioDePrueba();
+  await vieja.dueno.post('/productos', { nombre: 'Pan', precioCentavos: 100_00, stockInicial: 9 });
+  const principal = { ...vieja };
+  const caja = await cajaDePrueba(principal, {}, 'Del fondo');
+  const vender = ({ dueno }: typeof caja, id: string) =>
+    dueno.post('/ventas', { items: [{ varianteId: 1, cantidad: 1 }] }, { 'tvl-id-venta': id });
+  await vender(caja, 'una');
+  const copia = await copiaManual(vieja.dueno);
+  const carpeta = carpetaCopias(vieja.db);
+  await caja.linea.cortar();
+  await vender(caja, 'otra');
+
+  const nueva = await comercioDePrueba();
+  await nueva.dueno.put('/copias/carpeta', { carpeta });
+  const otra = conOtraCaja ? await cajaDePrueba(nueva) : undefined;
+  expect((await restaurar(nueva.dueno, copia)).estado).toBe(200);
+  await expect.poll(() => nueva.red.puerto()).toBeGreaterThan(0);
+  principal.red = nueva.red;
+  await caja.linea.reponer();
+  expect(await caja.revisar()).toMatchObject({ conectado: true, pendientes: 0 });
+  expect((await otra?.revisar())?.quitada).toBe(conOtraCaja || undefined);
+  const dueno = await nueva.entrar(1, '1234');
+  expect((await dueno.get('/caja')).cuerpo.otras).toEqual([
+    expect.objectContaining({ puesto: 'Del fondo', ventas: 2 }),
+  ]);
 });
 
 test("a copy from before an update is brought up to date, and itself isn't changed", async () => {

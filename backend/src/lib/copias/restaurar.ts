@@ -8,7 +8,7 @@ import { dejarDeSeguir } from '../../db/cambios.ts';
 import { abrirBase, type Base, registrarFunciones } from '../../db/conexion.ts';
 import { borrarBases, rutaParcial } from '../../db/copias.ts';
 import { correrMigraciones } from '../../db/migraciones.ts';
-import { ejecutar, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
+import { columna, ejecutar, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
 import { retenerPendientes } from '../arca/cola.ts';
 import { programarBusqueda } from '../catalogo/busqueda.ts';
 import { olvidarPaginas } from '../enLinea/calcos/estado.ts';
@@ -17,7 +17,7 @@ import { avisosVigentes, olvidarLoMandado, repetirAvisos } from '../enLinea/tien
 import { AJUSTE_ADELANTADAS } from '../enLinea/tiendas/traer.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { datosApartados, estaDanada, olvidarDano } from '../nucleo/danos.ts';
-import { textoONulo } from '../nucleo/entrada.ts';
+import { campos, textoONulo } from '../nucleo/entrada.ts';
 import { ErrorUsuario, esDiscoLleno, siSeLee } from '../nucleo/errores.ts';
 import { completarPermisosSumados } from '../nucleo/permisosSumados.ts';
 import { registro } from '../nucleo/registro.ts';
@@ -29,13 +29,15 @@ import { sobreSellado } from './nube/sobre.ts';
 
 type Carpetas = Pick<Config, 'carpetaCopias'>;
 
+/** "Varias cajas". */
+const AJUSTE_RED = 'red_local';
+
 /** They tell how this PC stands today, and not how the shop stood. */
 export const SE_CONSERVAN = [
   'rubro',
   AJUSTE_COPIAS,
   'rescate',
   AJUSTE_NUBE,
-  'red_local',
   AJUSTE_PENDIENTES,
   AJUSTE_ADELANTADAS,
   // The agency gives no other ticket for as long as this one lasts.
@@ -74,7 +76,7 @@ export async function restaurarArchivo(
         if (exigir) leerOtra(enObra, exigir);
         await guardarLoQueHay(db, resguardar);
         await ponerEnUso(db, enObra, (copia) =>
-          conLoDeAntes(db, (antes) => antes && conservar(antes, copia, db)),
+          conLoDeAntes(db, (antes) => antes && conservar(antes, copia)),
         );
       } finally {
         await borrarBases(enObra);
@@ -147,21 +149,38 @@ function leerOtra(archivo: string, usar: (otra: Base) => void): void {
   }
 }
 
-function conservar(antes: Base, copia: Base, viva: Base): void {
+function conservar(antes: Base, copia: Base): void {
   for (const clave of SE_CONSERVAN) {
     const valor = siSeLee(() => leerAjuste(antes, clave));
     if (valor !== undefined) guardarAjuste(copia, clave, valor);
   }
-
-  const puestos = siSeLee(() => filas<Record<string, Valor>>(antes, sql`SELECT * FROM puestos`)) ?? [];
-  // A register that only the copy knows stays for the shifts that name it, but doesn't get in. Where none is known the
-  // copy's are the shop's: this PC took the place of the main one, and they may have sales waiting for it. Of damaged
-  // data, those that are missing may only be hidden.
-  if (puestos.length > 0 && !estaDanada(viva)) ejecutar(copia, sql`UPDATE puestos SET activo = 0`);
-  for (const puesto of puestos) {
-    const columnas = unir(Object.keys(puesto).map(nombre), ', ');
-    ejecutar(copia, sql`REPLACE INTO puestos (${columnas}) VALUES (${lista(Object.values(puesto))})`);
-  }
-
+  conservarCajas(antes, copia);
   repetirAvisos(copia, siSeLee(() => avisosVigentes(antes, copia)) ?? []);
+}
+
+type Puesto = Record<string, Valor> & { id: number; clave: string };
+
+/**
+ * This PC's registers stay as they are today: who was removed doesn't get in again. Those that only the copy knows were
+ * another PC's, whose place this one takes: they look for it, and may have sales waiting. Only its key tells a register,
+ * since every PC gives out the same numbers. One whose number is another's in the copy, with its shifts, has to be
+ * connected again.
+ */
+function conservarCajas(antes: Base, copia: Base): void {
+  const deHoy = siSeLee(() => filas<Puesto>(antes, sql`SELECT * FROM puestos`)) ?? [];
+  const claves = new Set(deHoy.map(({ clave }) => clave));
+  const laBuscan = columna<string>(copia, sql`SELECT clave FROM puestos WHERE activo = 1`).some(
+    (clave) => !claves.has(clave),
+  );
+  const red = siSeLee(() => leerAjuste(antes, AJUSTE_RED));
+  if (red !== undefined && (!laBuscan || campos(red).activa === true)) guardarAjuste(copia, AJUSTE_RED, red);
+
+  for (const puesto of deHoy) {
+    const columnas = unir(Object.keys(puesto).map(nombre), ', ');
+    ejecutar(
+      copia,
+      sql`REPLACE INTO puestos (${columnas}) SELECT ${lista(Object.values(puesto))}
+          WHERE NOT EXISTS (SELECT 1 FROM puestos WHERE id = ${puesto.id} AND clave <> ${puesto.clave})`,
+    );
+  }
 }
