@@ -22,9 +22,6 @@ export interface Formulario extends Puesto {
 type Camino = readonly string[];
 type Vista = ReturnType<typeof mirar>;
 
-/** What was opened already, in any business. */
-const vistos = new Set<string>();
-const esNuevo = (que: string) => !vistos.has(que) && vistos.add(que) !== undefined;
 const deCualquiera = (que: string) => que.replace(/\d[\d.,/:]*/g, 'N');
 
 /** They open nothing, or leave what is open. */
@@ -35,14 +32,17 @@ const PASOS = 4;
 
 /**
  * Goes through every form behind every button and every list's first row of all that is in the menu, or on the pages
- * before it, each of them once. `revisar` may send it: what it changes is taken back before the next one.
+ * before it, each of them once. `revisar` may send it: what it changes is taken back before the next one. What is in
+ * `vistos` was opened already, and what it opens goes there.
  */
 export async function recorrerFormularios(
   puesto: Puesto,
   db: Base,
+  vistos: Set<string>,
   revisar: (formulario: Formulario) => Promise<void>,
 ): Promise<void> {
   const { pagina } = puesto;
+  const esNuevo = (que: string) => !vistos.has(que) && vistos.add(que) !== undefined;
   pagina.context().on('page', (otra) => otra.close());
   const rechazos: string[] = [];
   const quieta = esperarQueCalle(pagina, rechazos);

@@ -1,21 +1,28 @@
-import type { Page, Route } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type { Persona, ServidorDePrueba } from '#pruebas/servidor.ts';
 import { esperarQueCalle } from './calma.ts';
 import { puestoDe } from './puesto.ts';
+import { corrector } from './recorrido.ts';
 import { mandarConEnter } from './reglas.ts';
 
 /** What each screen of the menu holds to, besides its forms. Both give what was wrong. */
 
-/** No amount of ten digits is cut on the smallest screen, neither in a list nor in the record that its first row opens. */
-export async function montosCortados(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {
+/**
+ * Neither a list nor the record that its first row opens says another trade's word, or cuts an amount of ten digits on
+ * the smallest screen.
+ */
+export async function malMostrado(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {
   const { pagina } = await puestoDe(servidor, quien, '/', { viewport: { width: 1024, height: 640 } });
+  await pagina.addInitScript(agrandar);
+  await pagina.reload();
   const quieta = esperarQueCalle(pagina, []);
-  await pagina.route('**/api/**', agrandar);
+  const malEscrito = await corrector(pagina, quien);
   const mal: string[] = [];
   for (const camino of await enlacesDe(pagina)) {
     const mirar = async () => {
       await quieta();
-      mal.push(...(await pagina.evaluate(montosTapados)).map((monto) => `${camino}: se corta «${monto}»`));
+      const cortados = (await pagina.evaluate(montosTapados)).map((monto) => `se corta «${monto}»`);
+      mal.push(...[...cortados, ...(await malEscrito())].map((que) => `${camino}: ${que}`));
     };
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
     await mirar();
@@ -30,11 +37,10 @@ export async function montosCortados(servidor: ServidorDePrueba, quien: Persona)
 }
 
 /** Every amount that isn't nothing becomes one of ten digits. */
-async function agrandar(ruta: Route): Promise<void> {
-  if (ruta.request().method() !== 'GET') return ruta.continue();
-  const respuesta = await ruta.fetch();
-  const cuerpo = (await respuesta.text()).replace(/("\w*[Cc]entavos":-?)[1-9]\d*/g, '$19876543210');
-  await ruta.fulfill({ response: respuesta, body: cuerpo });
+function agrandar(): void {
+  Response.prototype.json = async function () {
+    return JSON.parse((await this.text()).replace(/("\w*[Cc]entavos":-?)[1-9]\d*/g, '$19876543210'));
+  };
 }
 
 function montosTapados(): string[] {
@@ -62,27 +68,28 @@ export async function vaciosSinSalida(servidor: ServidorDePrueba, quien: Persona
   const { pagina } = await puestoDe(servidor, quien);
   const rechazos: string[] = [];
   const quieta = esperarQueCalle(pagina, rechazos);
+  const vacio = pagina.locator('main div:has(> .mantine-ThemeIcon-root):has(button)').first();
+  const leerTitulo = async () => {
+    await quieta();
+    return (await vacio.count()) > 0 ? vacio.locator('p').first().innerText() : undefined;
+  };
   const mal: string[] = [];
   for (const camino of await enlacesDe(pagina)) {
-    const vacio = pagina.locator('main div:has(> .mantine-ThemeIcon-root):has(button)').first();
-    const ir = async () => {
-      await pagina.goto(new URL(camino, pagina.url()).href);
-      await quieta();
-      return (await vacio.count()) > 0 ? vacio.locator('p').first().innerText() : undefined;
-    };
-    const titulo = await ir();
+    await pagina.locator(`nav a[href="${camino}"]`).first().click();
+    const titulo = await leerTitulo();
     if (!titulo) continue;
     await vacio.getByRole('button').first().click();
     await quieta();
     const formulario = pagina.locator('[role=dialog] form:not(:has([type=file]))');
     // A whole page, or a file of theirs, takes more than Enter.
-    if ((await formulario.count()) === 0) continue;
+    const alcanzaEnter = (await formulario.count()) > 0;
     let que: string | undefined;
     for (let pasos = 0; pasos < 8 && !que && (await formulario.count()) > 0; pasos += 1) {
       rechazos.length = 0;
       que = await mandarConEnter({ pagina, quieta, rechazos, mandados: [] });
     }
-    if ((await ir()) === titulo) mal.push(`${camino} sigue con «${titulo}»: ${que}`);
+    await pagina.goto(new URL(camino, pagina.url()).href);
+    if (alcanzaEnter && (await leerTitulo()) === titulo) mal.push(`${camino} sigue con «${titulo}»: ${que}`);
   }
   return mal;
 }

@@ -5,18 +5,11 @@ import { expect } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
-import { pantallasDe, resolverDependencias } from '#shared/funciones.ts';
-import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
+import type { Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo } from '../../ejemplo/index.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { esperarQueCalle } from './calma.ts';
 import { puestoDe } from './puesto.ts';
-
-const atiendeVehiculos = (rubro: Rubro) => RUBROS[rubro].funciones.includes('ordenes_trabajo');
-
-/** All of them, in two halves that run side by side. */
-export const TALLERES = RUBROS_DISPONIBLES.filter(atiendeVehiculos);
-export const COMERCIOS = RUBROS_DISPONIBLES.filter((rubro) => !atiendeVehiculos(rubro));
 
 /** A few days of that business, and the two people who work there. */
 export async function negocio(rubro: Rubro) {
@@ -45,18 +38,14 @@ export async function corrector(pagina: Page, quien: Persona): Promise<() => Pro
   };
 }
 
-const menuDe = (rubro: Rubro) =>
-  pantallasDe(resolverDependencias(RUBROS[rubro].funciones)).map(({ id }) => `/${id}`);
-/** The other half looks for their barriers. */
-const DE_COMERCIOS: ReadonlySet<string> = new Set(COMERCIOS.flatMap(menuDe));
-/** Those whose barriers were looked for, in the first business that has them. */
-const revisadas = new Set<string>();
-
-/** Follows every link of the menu, and those of the settings that no other business had. Gives what was wrong. */
+/**
+ * Follows every link of the menu, and looks closely at what is `suya`: for barriers, at its first record, and at the
+ * links that it leads to. Gives what was wrong.
+ */
 export async function recorrer(
   servidor: ServidorDePrueba,
   quien: Persona,
-  ajenas: ReadonlySet<string> = new Set(),
+  suya: (camino: string) => boolean = () => true,
 ) {
   const { pagina, barreras } = await puestoDe(servidor, quien);
   const rechazos: string[] = [];
@@ -69,14 +58,6 @@ export async function recorrer(
       "Array.from(document.querySelectorAll('nav a'), (a) => a.getAttribute('href'))",
     );
   const malEscrito = await corrector(pagina, quien);
-  /** What the first row of its list opens, if there is one. */
-  const abrirElPrimero = async () => {
-    const lista = pagina.locator('main table[data-abre]').first();
-    if ((await lista.count()) === 0) return false;
-    await lista.press('Enter');
-    await quieta();
-    return true;
-  };
   await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
   const porVer = await enlaces();
   for (let camino = porVer.shift(); camino; camino = porVer.shift()) {
@@ -85,31 +66,19 @@ export async function recorrer(
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
     await quieta();
     rechazos.push(...(await malEscrito()));
-    porVer.push(...(await enlaces()).filter((otro) => !revisadas.has(otro)));
-    const ajena = ajenas.has(camino);
-    const cual = ajena ? `ajena: ${camino}` : camino;
-    if (!revisadas.has(cual)) {
-      if (!ajena) rechazos.push(...(await barreras()));
-      if (await abrirElPrimero()) {
-        rechazos.push(...(await malEscrito()));
-        if (!ajena) rechazos.push(...(await barreras()));
+    porVer.push(...(await enlaces()).filter(suya));
+    if (suya(camino)) {
+      rechazos.push(...(await barreras()));
+      const lista = pagina.locator('main table[data-abre]').first();
+      if ((await lista.count()) > 0) {
+        await lista.press('Enter');
+        await quieta();
+        rechazos.push(...(await malEscrito()), ...(await barreras()));
         await pagina.keyboard.press('Escape');
         await expect.poll(() => pagina.getByRole('dialog').count(), { message: camino }).toBe(0);
       }
     }
-    revisadas.add(cual);
     mal.push(...rechazos.splice(0).map((que) => `${camino}: ${que}`));
   }
   return { vistos, mal };
-}
-
-/** Everything in the menu opens, for the owner and for an employee. */
-export async function recorrerNegocio(rubro: Rubro): Promise<void> {
-  const { servidor, dueno, empleado } = await negocio(rubro);
-  const ajenas = atiendeVehiculos(rubro) ? DE_COMERCIOS : undefined;
-  const todo = await recorrer(servidor, dueno, ajenas);
-  const suyo = await recorrer(servidor, empleado, ajenas);
-  expect([...todo.mal, ...suyo.mal]).toEqual([]);
-  expect(todo.vistos.size).toBeGreaterThan(15);
-  expect(suyo.vistos.size).toBeGreaterThan(4);
 }

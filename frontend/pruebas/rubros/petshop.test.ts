@@ -1,0 +1,3 @@
+import { probarRubro } from '../rubro.ts';
+
+probarRubro('petshop');
