@@ -114,11 +114,12 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
 
   await escanear('5550002');
   await pagina.getByRole('button', { name: 'Ajustar · M: hay 4' }).press('Enter');
-  await pagina.getByLabel('Cuánto hay').fill('1');
+  await pagina.getByRole('dialog', { name: 'Ajustar el stock' }).waitFor();
+  await pulsar('Space', 'Enter');
+  await teclear('3');
   await pulsar('Tab');
-  // What broke is taken off, whatever it was typed as.
+  // Only the choice says what was typed.
   await teclear('Llegó rota');
-  await pagina.getByLabel('Cuánto sale').waitFor();
   await pagina.getByRole('button', { name: 'Ajustar a 3' }).waitFor();
   await pulsar('Enter');
   await pagina.getByRole('button', { name: 'Ajustar · M: hay 3' }).waitFor();

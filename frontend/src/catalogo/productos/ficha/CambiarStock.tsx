@@ -1,7 +1,7 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearDia, normalizarBusqueda, redondear } from '#shared/formato.ts';
+import { formatearDia, redondear } from '#shared/formato.ts';
 import { afueraDe, loQueHay } from '#shared/recuentos.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
@@ -11,6 +11,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { CampoCantidad, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -20,7 +21,7 @@ interface Props {
   alCerrar(): void;
 }
 
-/** What is typed is what there is, what came in or what went out: the reason says which. */
+/** What is typed is what there is, what came in or what went out: nobody else can say which. */
 const MODOS = {
   hay: {
     titulo: 'Contar',
@@ -43,21 +44,6 @@ const MODOS = {
   },
 };
 
-/** In people's own words. What arrived broken went out. */
-const EN_SUS_PALABRAS = [
-  [/\b(rot(o|a|os|as|ura|uras)\b|romp|venc|falt|rob|perd|pudr|consum|tir(e|o|amos|aron)\b)/, MODOS.resta],
-  [/\b(entro|entraron|lleg|ingres)/, MODOS.suma],
-] as const;
-
-/** Also where more is said of it, "Rotura de un estante", or the same otherwise, "Se rompieron". */
-function modoDe(motivo: string) {
-  const dicho = normalizarBusqueda(motivo);
-  const habitual = Object.values(MODOS).find(({ motivos }) =>
-    motivos.some((suyo) => dicho.startsWith(normalizarBusqueda(suyo))),
-  );
-  return habitual ?? EN_SUS_PALABRAS.find(([palabras]) => palabras.test(dicho))?.[1];
-}
-
 /** With a `motivo`, it starts as something that went out for that reason. */
 export function AjustarStock({
   producto,
@@ -65,23 +51,20 @@ export function AjustarStock({
   motivo: dado,
   alCerrar,
 }: Props & { variante: Variante; motivo?: string }) {
-  const [modo, setModo] = useState(dado ? MODOS.resta : MODOS.hay);
+  const [elegido, setElegido] = useState<keyof typeof MODOS | null>(dado ? 'resta' : null);
+  const modo = elegido && MODOS[elegido];
   const [cantidad, setCantidad] = useState<number | null>(null);
   const [motivo, setMotivo] = useState(dado ?? '');
-  function elegirMotivo(nuevo: string): void {
-    setMotivo(nuevo);
-    setModo(modoDe(nuevo) ?? modo);
-  }
-  function elegirModo(nuevo: typeof modo): void {
-    setModo(nuevo);
-    if ((modoDe(motivo) ?? nuevo) !== nuevo) setMotivo('');
+  function elegirModo(nuevo: typeof elegido): void {
+    setElegido(nuevo);
+    if (modo?.motivos.includes(motivo)) setMotivo('');
   }
   const { nombre } = articuloDe(producto, variante);
   const enUnidad = (cuanto: number) => formatearCantidad(cuanto, producto.unidad);
   const rutaAfuera = `/productos/variantes/${variante.id}/afuera`;
   const { afuera = 0 } = useConsulta<{ afuera: number }>(rutaAfuera).data ?? {};
   const queda = (stock: number, fuera: number) =>
-    cantidad === null ? null : redondear(modo.queda(stock, cantidad, fuera));
+    cantidad === null || !modo ? null : redondear(modo.queda(stock, cantidad, fuera));
 
   const ajustar = useAccion(
     async (api) => {
@@ -112,12 +95,10 @@ export function AjustarStock({
 
   // Back to the quantity after a choice: the next key is a digit, or Enter.
   const campo = useRef<HTMLInputElement>(null);
-  const conFoco =
-    <T,>(poner: (valor: T) => void) =>
-    (valor: T) => {
-      poner(valor);
-      campo.current?.focus();
-    };
+  function elegirMotivo(nuevo: string): void {
+    setMotivo(nuevo);
+    campo.current?.focus();
+  }
 
   return (
     <Dialogo
@@ -127,16 +108,20 @@ export function AjustarStock({
       alCerrar={alCerrar}
       enviar={{ texto: final === null ? 'Ajustar' : `Ajustar a ${enUnidad(final)}`, ...ajustar }}
     >
-      <Filtros
-        nombre="Cómo ajustar"
-        valor={modo}
-        alCambiar={conFoco(elegirModo)}
-        opciones={Object.values(MODOS).map((valor) => ({ valor, titulo: valor.titulo }))}
+      <Eleccion
+        titulo="Qué vas a escribir"
+        opciones={[
+          { valor: 'hay', titulo: MODOS.hay.titulo, detalle: MODOS.hay.campo },
+          { valor: 'suma', titulo: MODOS.suma.titulo, detalle: MODOS.suma.campo },
+          { valor: 'resta', titulo: MODOS.resta.titulo, detalle: MODOS.resta.campo },
+        ]}
+        valor={elegido}
+        alCambiar={elegirModo}
       />
       <Columnas minimo={10}>
         <CampoCantidad
           ref={campo}
-          label={modo.campo}
+          label={modo?.campo ?? 'Cantidad'}
           required
           description={
             <>
@@ -159,17 +144,17 @@ export function AjustarStock({
           label="Motivo"
           maxLength={120}
           value={motivo}
-          onChange={(evento) => elegirMotivo(evento.currentTarget.value)}
+          onChange={(evento) => setMotivo(evento.currentTarget.value)}
         />
       </Columnas>
-      <Filtros
-        nombre="Motivos habituales"
-        valor={motivo}
-        alCambiar={conFoco(elegirMotivo)}
-        opciones={Object.values(MODOS).flatMap(({ motivos }) =>
-          motivos.map((valor) => ({ valor, titulo: valor })),
-        )}
-      />
+      {modo && (
+        <Filtros
+          nombre="Motivos habituales"
+          valor={motivo}
+          alCambiar={elegirMotivo}
+          opciones={modo.motivos.map((valor) => ({ valor, titulo: valor }))}
+        />
+      )}
     </Dialogo>
   );
 }
