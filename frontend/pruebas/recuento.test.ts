@@ -52,30 +52,29 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   await teclear('caram');
   await pulsar('Enter');
   await pagina.getByLabel('Cuánto hay').waitFor();
-  await teclear('50');
+  await teclear('70');
   await pulsar('Enter');
-  await dice(ultimo).toMatch(/^50\s+Caramelos/);
+  await dice(ultimo).toMatch(/^70\s+Caramelos/);
   await pulsar('F4');
   await pagina.getByRole('button', { name: 'Quitar' }).click();
   await dice(ultimo).toMatch(/^8\s+Yerba/);
   await pulsar('Control+z');
-  await dice(ultimo).toMatch(/^50\s+Caramelos/);
+  await dice(ultimo).toMatch(/^70\s+Caramelos/);
   expect(stocks()).toEqual([10, 2, 50, 4]);
 
   // Delivered while this screen stood open: its figures know nothing of it.
   const [, , caramelos = 0] = variantes;
   moverStock(db, caramelos, 20, causa('compra'));
   await pulsar('F9');
-  const duda = pagina.getByRole('radiogroup', { name: /Caramelos: contaste 50.*se anotó \+20/ });
-  await duda.getByLabel('Llegaron después').waitFor();
+  const duda = pagina.getByRole('radiogroup', { name: /se anotó «De prueba»: Caramelos \(20\)/ });
+  await duda.waitFor();
   expect(await duda.getByLabel('Llegaron después').isChecked()).toBe(true);
   await duda.getByLabel('Ya estaban cuando conté').focus();
   await pulsar('Space', 'Tab', 'Space', 'Enter');
-  await pagina.getByText('Se corrigió el stock de 4 productos').waitFor();
-  expect(stocks()).toEqual([8, 3, 50, 0]);
-  await dice(pagina.getByRole('row', { name: /Caramelos/ })).toContain('Faltaron 20');
+  await pagina.getByText('Se corrigió el stock de 3 productos').waitFor();
+  expect(stocks()).toEqual([8, 3, 70, 0]);
   expect((await dueno.get('/recuentos/diferencias')).cuerpo).toMatchObject([
-    { faltantes: 26, sobrantes: 1, costoFaltantesCentavos: 400_000 },
+    { faltantes: 6, sobrantes: 1, costoFaltantesCentavos: 400_000 },
   ]);
 
   await pulsar('Control+z');

@@ -23,16 +23,17 @@ export function afueraDe(item: LoContado, movido = movidoDespues(item)): number 
   return Math.max(0, Math.min(afuera, redondear(sistema - movido - (contado ?? 0))));
 }
 
-/** `yaEstaba`: whoever counted saw what is `dudoso`. */
-export function movidoDespues(item: LoContado, yaEstaba = pareceQueYaEstaba(item)): number {
-  return item.dudoso && !yaEstaba ? redondear(item.movido + item.dudoso) : item.movido;
-}
+/** Unless somebody says that whoever counted saw what is `dudoso`, it came as it was entered. */
+export const movidoDespues = ({ movido, dudoso = 0 }: LoContado, yaEstaba = false) =>
+  yaEstaba ? movido : redondear(movido + dudoso);
 
-/** Until somebody says it, whichever agrees better with the stock. */
-export function pareceQueYaEstaba(item: LoContado): boolean {
-  if (!item.dudoso) return false;
-  const sobra = (yaEstaba: boolean) => Math.abs(loQueHay(item, movidoDespues(item, yaEstaba)) - item.sistema);
-  return sobra(true) < sobra(false);
+/** Whether to ask that: the count found about as many too many, or missing, as were entered afterwards. */
+export const parecenLosMismos = (hallados: number, anotados: number) =>
+  Math.abs(hallados - anotados) * 2 < Math.abs(anotados);
+
+export function quizasYaEstaba(item: LoContado): boolean {
+  const { dudoso = 0, sistema } = item;
+  return parecenLosMismos(loQueHay(item, item.movido) - (sistema - dudoso), dudoso);
 }
 
 /** The stock that the count says there is now. */

@@ -27,6 +27,10 @@ export { formatearCantidad } from '#shared/productos.ts';
 /** "Toby, Luna y Simón" */
 export const enumerar = (cosas: readonly string[]) => new Intl.ListFormat(LOCALE).format(cosas);
 
+/** "Yerba, Azúcar, Fideos y 8 más" */
+export const enumerarAlgunas = (cosas: readonly string[]) =>
+  enumerar(cosas.length > 4 ? [...cosas.slice(0, 3), `${cosas.length - 3} más`] : cosas);
+
 /** "kilo", as in "por kilo". */
 export const nombreUnidad = (unidad: Unidad) => UNIDADES[unidad].nombre.toLowerCase();
 

@@ -166,6 +166,7 @@ function recibir({ db, uno }: Tienda): void {
       medio: medio(uno),
       vence: dentroDe(uno([-3, 10])),
       precios: [{ productoId: uno(productos(db)), precioCentavos: importe(uno) }],
+      yaContadas: uno([[], ids(db, sql`variantes`)]),
     },
     AUTOR,
   );

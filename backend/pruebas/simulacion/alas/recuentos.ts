@@ -3,7 +3,10 @@ import { sql } from '#servidor/db/sql.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { ajustarStock, leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { anularCompra } from '#servidor/lib/compras/anular.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
+import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
+import { anularVenta } from '#servidor/lib/ventas/anular.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
@@ -41,9 +44,11 @@ async function contarDeADos(tienda: Tienda): Promise<void> {
     aplicarRecuento(db, id, { conMovido: true, sinContarEnCero: uno([true, false]), dudas }, AUTOR);
     estante.cerrar();
   }
-  for (const { anotarLoPendiente, llegarLoVendido, varianteId, hay } of estantes) {
+  for (const { anotarLoPendiente, llegarLoVendido, seguir, varianteId, hay } of estantes) {
     const llegan = [() => anotarLoPendiente(), llegarLoVendido];
     for (const llegar of uno([llegan, llegan.toReversed()])) llegar();
+    seguir();
+    for (const llegar of llegan) llegar();
     assert.equal(leerStock(db, varianteId), hay(), `El stock de la variante ${varianteId} no es lo que hay`);
   }
 }
@@ -60,10 +65,15 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   const sinAnotar: (() => void)[] = [];
   const sinCargar: (() => void)[] = [];
   const sinLinea: (() => void)[] = [];
+  const ventas: { id: number; cantidad: number }[] = [];
+  const anuladas: { id: number; cantidad: number; cambioId: number }[] = [];
+  const compras: { id: number; cambioId: number; cantidad: number; anotado: Anotado; yaContada: boolean }[] =
+    [];
+  /** Entered by hand since the first pass. */
+  let anotados: Anotado[] = [];
+  /** On the shelf, and not entered yet. */
+  let porAnotar: Anotado[] = [];
   let cerrado = false;
-  let seConto = false;
-  /** Of what was entered since the first pass, whether the pile was counted after it moved. */
-  const vistos: boolean[] = [];
 
   const unMinuto = () => pasarDias(1 / 1440);
   const hacerTodo = (pendientes: (() => void)[]) => {
@@ -74,17 +84,13 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   };
 
   /** It is entered at once, or when somebody gets round to it. */
-  function mover(
-    pila: keyof typeof pilas,
-    cuanto: number,
-    pendientes: (() => void)[],
-    anotar: (yaContado: boolean) => unknown,
-  ): void {
-    pilas[pila] += cuanto;
-    const seCuentaDespues = !contadas[pila];
+  function anotarLuego(visto: boolean, pendientes: (() => void)[], anotar: (anotado: Anotado) => void): void {
+    const anotado = { visto };
+    porAnotar.push(anotado);
     pendientes.push(() => {
-      anotar(cerrado && (seCuentaDespues || seConto));
-      if (contadas.frente) vistos.push(seCuentaDespues);
+      anotar(anotado);
+      porAnotar = porAnotar.filter((otro) => otro !== anotado);
+      if (contadas.frente) anotados.push(anotado);
     });
     if (uno([true, false])) hacerTodo(pendientes);
   }
@@ -98,26 +104,70 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
       ? {}
       : { fecha: new Date().toISOString(), sinConexion: true, sinPromociones: true };
     const cobrar = () => {
-      const entrada = { items: [{ varianteId, cantidad }] };
+      // On two lines, as somebody may scan it.
+      const entrada = { items: Array.from({ length: cantidad }, () => ({ varianteId, cantidad: 1 })) };
       const importeCentavos = cuantoSale(db, entrada, opciones);
-      vender(db, { ...entrada, pagos: [{ medio: 'efectivo', importeCentavos }] }, opciones);
+      const { id } = vender(db, { ...entrada, pagos: [{ medio: 'efectivo', importeCentavos }] }, opciones);
+      ventas.push({ id, cantidad });
     };
     if (conLinea) cobrar();
     else sinLinea.push(cobrar);
   }
 
+  /** The customer brings everything back. */
+  function anula(): void {
+    const venta = ventas.pop();
+    if (!venta) return;
+    pilas.frente += venta.cantidad;
+    anularVenta(db, venta.id, '', AUTOR);
+    anuladas.push({ ...venta, cambioId: ultimoId(db, sql`auditoria`) });
+  }
+
+  /** And takes it all the same. */
+  function seLoLleva(): void {
+    const venta = anuladas.pop();
+    if (!venta || venta.cantidad > pilas.frente) return;
+    pilas.frente -= venta.cantidad;
+    deshacer(db, venta.cambioId, AUTOR);
+    ventas.push(venta);
+  }
+
   function recibe(): void {
     const cantidad = uno([6, 24]);
-    const renglones = [{ varianteId, cantidad, costoCentavos: 50 }];
-    mover('deposito', cantidad, sinCargar, (yaContada) => {
-      const yaContadas = yaContada ? [varianteId] : [];
-      recibirCompra(db, { renglones, medio: 'transferencia', yaContadas }, AUTOR);
+    pilas.deposito += cantidad;
+    cargarLuego(cantidad, !contadas.deposito);
+  }
+
+  function cargarLuego(cantidad: number, visto: boolean): void {
+    anotarLuego(visto, sinCargar, (anotado) => {
+      const yaContada = cerrado && anotado.visto;
+      const datos = {
+        renglones: [{ varianteId, cantidad, costoCentavos: 50 }],
+        medio: 'transferencia',
+        yaContadas: yaContada ? [varianteId] : [],
+      };
+      const { compra, cambioId } = recibirCompra(db, datos, AUTOR);
+      compras.push({ id: compra.id, cambioId, cantidad, anotado, yaContada });
     });
+  }
+
+  /** Its cost was wrong: it is taken out, and entered anew when somebody gets round to it. */
+  function cargaDeNuevo(): void {
+    const compra = compras.pop();
+    if (!compra) return;
+    const seDeshace = uno([true, false]);
+    if (seDeshace) deshacer(db, compra.cambioId, AUTOR);
+    else anularCompra(db, compra.id, '', AUTOR);
+    const anotadaDespues = anotados.includes(compra.anotado);
+    anotados = anotados.filter((otro) => otro !== compra.anotado);
+    const mientrasSeCuenta = anotadaDespues ? compra.anotado.visto : !contadas.frente;
+    cargarLuego(compra.cantidad, cerrado ? seDeshace && compra.yaContada : mientrasSeCuenta);
   }
 
   function rompe(): void {
     if (pilas.frente === 0) return;
-    mover('frente', -1, sinAnotar, () =>
+    pilas.frente--;
+    anotarLuego(!contadas.frente, sinAnotar, () =>
       ajustarStock(db, varianteId, leerStock(db, varianteId) - 1, 'Rotura', AUTOR),
     );
   }
@@ -127,7 +177,14 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
     varianteId,
     hay,
     seguir() {
-      for (const suceder of uno([[], [vende], [vende, recibe], [rompe, vende], [recibe, vende, rompe]])) {
+      for (const suceder of uno([
+        [vende],
+        [vende, recibe],
+        [rompe, vende, anula],
+        [recibe, vende, rompe],
+        [anula, cargaDeNuevo],
+        [seLoLleva],
+      ])) {
         unMinuto();
         suceder();
       }
@@ -149,12 +206,18 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
     llegarLoVendido: () => hacerTodo(sinLinea),
     /** What was seen in part can't be told: it is counted again. */
     yaEstaba(recuentoId: number): boolean {
-      if (vistos.includes(true) && vistos.includes(false)) {
-        unMinuto();
-        contar(db, recuentoId, { varianteId, cantidad: hay(), modo: 'fijar' });
-        seConto = true;
-      }
-      return vistos[0] ?? false;
+      const vistos = new Set(anotados.map((a) => a.visto));
+      if (vistos.size < 2) return vistos.has(true);
+      unMinuto();
+      contar(db, recuentoId, { varianteId, cantidad: hay(), modo: 'fijar' });
+      anotados = [];
+      for (const anotado of porAnotar) anotado.visto = true;
+      return false;
     },
   };
+}
+
+/** What moved, as the ledger will know it one day: whoever counted may have seen it before. */
+interface Anotado {
+  visto: boolean;
 }

@@ -30,6 +30,7 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { escribirPrecios } from './productos/precios.ts';
+import { tiposDe } from './stock.ts';
 
 /**
  * A clearance lowers the sale price of many products at once and puts the former prices back when it ends.
@@ -255,7 +256,7 @@ function conStock(db: Base, cuales: Sql): ProductoConStock[] {
     sql`SELECT p.id, p.nombre, p.precio_centavos AS antes,
                COALESCE(MAX((SELECT MAX(m.fecha) FROM movimientos_stock m
                              WHERE m.variante_id = v.id AND m.cantidad > 0
-                               AND m.tipo IN ('inicial', 'compra', 'lote'))), p.creado) AS entrada
+                               AND m.tipo IN ${tiposDe('entrada')})), p.creado) AS entrada
         FROM productos p JOIN variantes v ON v.producto_id = p.id
         WHERE p.activo = 1 AND p.controla_stock = 1 AND p.precio_centavos > 0 AND ${cuales}
         GROUP BY p.id HAVING SUM(v.stock) FILTER (WHERE v.activo = 1) > 0 ${POR_NOMBRE}`,

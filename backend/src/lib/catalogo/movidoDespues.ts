@@ -1,8 +1,8 @@
 import { redondear } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
-import type { TipoMovimientoStock } from './stock.ts';
+import { filas, type Sql, sql } from '../../db/sql.ts';
+import { type TipoMovimientoStock, tiposDe } from './stock.ts';
 
 /**
  * What happened to the goods after somebody counted them. A movement counts by when it happened, and not by when it was
@@ -19,18 +19,6 @@ export interface Movido {
 }
 
 export const NADA_MOVIDO: Movido = { movido: 0 };
-
-/** The goods go over the counter as it is entered. */
-const EN_EL_MOMENTO: readonly TipoMovimientoStock[] = [
-  'venta',
-  'devolucion',
-  'perdida',
-  'prueba',
-  'vuelve_prueba',
-  'apartado',
-  'vuelve_apartado',
-  'apertura',
-];
 
 interface Movimiento {
   varianteId: number;
@@ -70,7 +58,7 @@ function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
     db,
     sql`SELECT m.variante_id AS varianteId, m.cantidad, m.stock_resultante AS quedaron, m.tipo, m.motivo,
                COALESCE(m.referencia, m.id) AS causa,
-               m.ocurrio IS NOT NULL OR m.tipo IN ${conjunto(EN_EL_MOMENTO)} AS seguro
+               m.ocurrio IS NOT NULL OR m.tipo NOT IN ${tiposDe('entrada', 'correccion')} AS seguro
         FROM ${desde}
         WHERE +m.tipo <> 'recuento' AND (m.ocurrio IS NULL OR m.ocurrio >= ${instante}) ORDER BY m.id`,
   );

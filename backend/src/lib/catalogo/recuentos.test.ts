@@ -3,7 +3,7 @@ import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.t
 import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { vender } from '#pruebas/ventas.ts';
-import { pareceQueYaEstaba } from '#shared/recuentos.ts';
+import { quizasYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, filas, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
@@ -138,37 +138,40 @@ const venderYerba = (db: Base, varianteId: number, cantidad: number, fecha?: str
     fecha ? { fecha, sinConexion: true } : {},
   );
 
-/** What the screen sends when nobody changes its answers. */
-async function conDudas(db: Base, id: number) {
+/** What the screen sends: whoever counted is only asked about what they may have seen, and Enter says no. */
+async function loQueDicen(db: Base, id: number, yaEstaba: boolean) {
   const { items } = await detalleRecuento(db, id);
-  const dudas = items.map((i) => ({ ...i, yaEstaba: pareceQueYaEstaba(i) }));
-  return { conMovido: true, dudas };
+  return { conMovido: true, dudas: items.filter(quizasYaEstaba).map((i) => ({ ...i, yaEstaba })) };
 }
 
 type EnElLocal = ReturnType<typeof mientrasSeCuenta>;
 
-test.each<[string, (local: EnElLocal) => unknown, number]>([
+test.each<[string, (local: EnElLocal) => unknown, number, yaEstaba?: boolean]>([
   ['sold between two passes', (l) => [l.cuenta(10), l.vende(3), l.cuenta(20), l.vende(1)], 26],
   ['sold before by a till without line', (l) => [l.cuenta(27), l.vende(3, l.hace(10))], 27],
   ['sold after by a till without line', (l) => [l.cuenta(30), l.vende(3), l.vende(2, l.hace(0))], 25],
-  ['a delivery that was counted, typed after', (l) => [l.cuenta(54), l.recibe(24)], 54],
+  ['a delivery that was counted, typed after', (l) => [l.cuenta(54), l.recibe(24)], 54, true],
   ['a delivery that came after', (l) => [l.cuenta(29), l.vende(1), l.recibe(24)], 52],
-  ['one that came between two passes', (l) => [l.cuenta(10), l.recibe(24), l.cuenta(44)], 54],
+  ['one that came after what nobody had entered', (l) => [l.cuenta(90), l.recibe(24)], 114],
+  ['one that came between two passes', (l) => [l.cuenta(10), l.recibe(24), l.cuenta(44)], 54, true],
   ['broke after', (l) => [l.cuenta(30), l.ajusta(28)], 28],
-  ['broke before, noted after', (l) => [l.cuenta(28), l.ajusta(28)], 28],
+  ['broke before, noted after', (l) => [l.cuenta(28), l.ajusta(28)], 28, true],
   ['a sale that was taken back', (l) => [l.cuenta(29), anular(l.db, l.vende(4).id)], 29],
   ['one from before that was taken back', (l) => [l.vende(4), l.cuenta(26), anular(l.db, 1)], 30],
-])('the stock is what is on the shelf, whatever happens meanwhile: %s', async (_, suceder, hay) => {
-  const local = mientrasSeCuenta();
-  suceder(local);
-  const { db, id, varianteId } = local;
-  aplicar(db, id, await conDudas(db, id));
-  expect(leerStock(db, varianteId)).toBe(hay);
-});
+])(
+  'the stock is what is on the shelf, whatever happens meanwhile: %s',
+  async (_, suceder, hay, yaEstaba = false) => {
+    const local = mientrasSeCuenta();
+    suceder(local);
+    const { db, id, varianteId } = local;
+    aplicar(db, id, await loQueDicen(db, id, yaEstaba));
+    expect(leerStock(db, varianteId)).toBe(hay);
+  },
+);
 
 const anular = (db: Base, ventaId: number) => anularVenta(db, ventaId, 'Volvió', AUTOR);
 
-test('whoever counted says whether a delivery was on the shelf, and is asked again when more is entered', async () => {
+test('whoever counted is asked whether a delivery was on the shelf, and again when more is entered', () => {
   const { db, id, varianteId, cuenta, recibe, ajusta } = mientrasSeCuenta();
   cuenta(54);
   recibe(24);
@@ -186,6 +189,8 @@ test('what came in while people counted, and what others count, is not missing',
   const [nadie, deOtro, aMano] = ['Azúcar', 'Fideos', 'Arroz'].map((n) =>
     unica(producto(db, n, { stockInicial: 5 })),
   );
+  // Somebody left it open, months ago.
+  contar(db, abrir(db), { varianteId: nadie });
   const [id, otro] = pasar(() => [abrir(db), abrir(db)]);
   contar(db, otro, { varianteId: deOtro, cantidad: 4 });
   ajustarStock(db, aMano ?? 0, 3, 'Lo conté', AUTOR);

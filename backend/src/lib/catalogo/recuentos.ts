@@ -1,6 +1,13 @@
 import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import { afueraDe, diferenciaDe, type LoContado, loQueHay, movidoDespues } from '#shared/recuentos.ts';
+import {
+  afueraDe,
+  diferenciaDe,
+  type LoContado,
+  loQueHay,
+  movidoDespues,
+  quizasYaEstaba,
+} from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   alfabetico,
@@ -30,13 +37,7 @@ import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import { entroDesde, type Movido, movidoDespuesDeContar, NADA_MOVIDO } from './movidoDespues.ts';
-import {
-  cuantosCorrigio,
-  loCorregido,
-  loCorregidoSinFrenar,
-  referenciaRecuento,
-  traerLoYaContado,
-} from './recuentosCerrados.ts';
+import { cuantosCorrigio, loCorregido, loCorregidoSinFrenar } from './recuentosCerrados.ts';
 import {
   activarPerdidas,
   type Causa,
@@ -44,6 +45,7 @@ import {
   controlarStockMaximo,
   fijarStock,
   moverStock,
+  referenciaRecuento,
 } from './stock.ts';
 import { CODIGO } from './variantes.ts';
 
@@ -465,27 +467,26 @@ function diferenciasContadas(db: Base, id: number, dudas: readonly Campos[] | fa
 }
 
 /** Only whoever counted knows, and more may have been entered since they were asked. */
-function yaEstaba({ dudoso, nombre }: ItemRecuento, respuesta: Campos | undefined): boolean {
-  if (!dudoso) return false;
-  if (respuesta?.dudoso !== dudoso || typeof respuesta.yaEstaba !== 'boolean') {
+function yaEstaba(item: ItemRecuento, respuesta: Campos | undefined): boolean {
+  if (item.dudoso && (respuesta ? respuesta.dudoso !== item.dudoso : quizasYaEstaba(item))) {
     throw new ErrorUsuario(
-      `Después de contar ${nombre} se anotaron cambios en su stock.`,
+      `Después de contar ${item.nombre} se anotaron cambios en su stock.`,
       'Decí si ya estaban cuando lo contaste.',
       409,
     );
   }
-  return respuesta.yaEstaba;
+  return respuesta?.yaEstaba === true;
 }
 
 /**
  * What is in an order or on a truck nobody could find, and what came in while people counted they may have passed by.
- * What another count has isn't missing.
+ * What was counted elsewhere since it began isn't missing.
  */
 function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): Correccion[] {
   const nadie = sql`${sinContar(recuento)} AND v.stock <> 0
     AND v.id NOT IN (
       SELECT i.variante_id FROM recuentos otro JOIN recuento_items i ON i.recuento_id = otro.id
-      WHERE otro.estado = 'abierto' OR (otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado}))`;
+      WHERE otro.estado <> 'descartado' AND COALESCE(otro.cerrado, i.actualizado) >= ${recuento.creado})`;
   const afuera = loQueEstaAfuera(db);
   const entro = conMovido ? entroDesde(db, recuento.creado, nadie) : undefined;
   return filas<{ varianteId: number; stock: number }>(
@@ -506,9 +507,7 @@ export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   const id = Number(campos(antes).recuentoId);
   const motivo = 'Deshacer recuento';
   const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referenciaRecuento(id) };
-  const { cerrado } = leerRecuento(db, id);
   for (const [varianteId, delta] of loCorregido(db, id)) {
-    if (delta > 0 && cerrado) traerLoYaContado(db, varianteId, cerrado, quien);
     moverStock(db, varianteId, -delta, causa);
   }
   activarPerdidas(db, sql`referencia = ${referenciaRecuento(id)}`, false);

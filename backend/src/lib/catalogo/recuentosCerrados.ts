@@ -1,12 +1,10 @@
-import { haceDias, redondear } from '#shared/formato.ts';
+import { haceDias } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, fila, filas, sql } from '../../db/sql.ts';
+import { conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
-import { anotarPerdida, type Causa, moverStock } from './stock.ts';
+import { referenciaRecuento } from './stock.ts';
 
 /** What stock counts found once they were closed. */
-
-export const referenciaRecuento = (id: number) => `recuento:${id}` as const;
 
 /**
  * By variant, what the count corrected: below zero it was missing. By its net, a count that was undone and applied
@@ -52,153 +50,33 @@ async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readon
   }
 }
 
-/**
- * Before `salio` leaves the stock, which was gone from the shelf at the instant `ocurrio`: a later count that is closed found
- * it missing already. So it is with a sale that a till without line made. Afterwards would be too late for the article's
- * lots, which end when the stock runs out.
- */
-export function reponerLoYaContado(
-  db: Base,
-  varianteId: number,
-  salio: number,
-  ocurrio: string,
-  usuarioId: number | null,
-  porque = 'ya estaba vendido',
-): void {
-  const recuento = contadoDespues(db, varianteId, ocurrio);
-  if (!recuento) return;
-  // What it took for lost wasn't; the rest was left over besides.
-  const faltaba = loQueFaltaba(recuento, salio);
-  explicar(db, varianteId, recuento, { cuanto: faltaba, porque, usuarioId, perdida: true });
-  explicar(db, varianteId, recuento, { cuanto: redondear(salio - faltaba), porque, usuarioId });
-}
-
-/**
- * After `volvio` came back because its sale, of the instant `salio`, was annulled: when a later count found about as many
- * too many, they had never left the shelf. Says whether it was so.
- */
-export function descontarLoQueNoSalio(
-  db: Base,
-  varianteId: number,
-  volvio: number,
-  salio: string,
-  usuarioId: number,
-): boolean {
-  const { neto } = contadoDespues(db, varianteId, salio) ?? { neto: 0 };
-  if (volvio <= 0 || neto * 2 <= volvio) return false;
-  reponerLoYaContado(db, varianteId, -volvio, salio, usuarioId, 'no se había vendido');
-  return true;
-}
-
-/** The same before `sale` goes back out, which was entered at the instant `entro`: what a later count missed never came. */
-export function reponerLoQueFaltaba(
-  db: Base,
-  varianteId: number,
-  sale: number,
-  entro: string,
-  usuarioId: number | null,
-): void {
-  const recuento = fila<Contado>(
-    db,
-    sql`SELECT r.id, r.nombre, ROUND(SUM(m.cantidad), 3) AS neto
-        FROM recuentos r JOIN movimientos_stock m ON m.referencia = 'recuento:' || r.id
-        WHERE r.estado = 'aplicado' AND r.cerrado > ${entro} AND m.tipo = 'recuento' AND m.variante_id = ${varianteId}
-        GROUP BY r.id HAVING neto < 0 ORDER BY r.cerrado LIMIT 1`,
-  );
-  if (!recuento) return;
-  const cuanto = loQueFaltaba(recuento, sale);
-  explicar(db, varianteId, recuento, { cuanto, porque: 'no había llegado', usuarioId, perdida: true });
-}
-
-interface Contado {
-  id: number;
-  nombre: string;
-  /** What it corrected. */
-  neto: number;
-}
-
-/** The first closed count that looked at the article after that instant. */
-function contadoDespues(db: Base, varianteId: number, instante: string): Contado | undefined {
-  return fila(
-    db,
-    sql`SELECT r.id, r.nombre, COALESCE((
-          SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
-          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto
-        FROM recuentos r
-        LEFT JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id = ${varianteId}
-        WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
-          AND IIF(i.empezado IS NULL, ${varianteId} IN (
-                SELECT variante_id FROM movimientos_stock
-                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id), i.empezado > ${instante})
-        ORDER BY r.cerrado LIMIT 1`,
-  );
-}
-
-/** How much less it missed, had it known; below zero, more. */
-const loQueFaltaba = ({ neto }: Contado, salio: number) =>
-  redondear(Math.max(0, -neto) - Math.max(0, -neto - salio));
-
-interface Explicacion {
-  cuanto: number;
-  porque: string;
-  usuarioId: number | null;
-  /** The count took it for lost. */
-  perdida?: boolean;
-}
-
-/** Of what the count corrected, so much has its reason by now. */
-function explicar(
-  db: Base,
-  varianteId: number,
-  { id, nombre }: Contado,
-  { cuanto, porque, usuarioId, perdida }: Explicacion,
-): void {
-  if (cuanto === 0) return;
-  const referencia = referenciaRecuento(id);
-  const causa: Causa = { tipo: 'recuento', motivo: `Recuento: ${nombre} (${porque})`, usuarioId, referencia };
-  const { movimientoId } = moverStock(db, varianteId, cuanto, causa);
-  if (perdida) anotarPerdida(db, movimientoId, referencia);
-}
-
-/** What purchases didn't bring since, because the count had found it: once that is undone, they do. */
-export function traerLoYaContado(
-  db: Base,
-  varianteId: number,
-  cerrado: string,
-  usuarioId: number | null,
-): void {
-  for (const { referencia, falta } of filas<{ referencia: `compra:${number}`; falta: number }>(
-    db,
-    sql`SELECT referencia, ROUND(-SUM(cantidad), 3) AS falta FROM movimientos_stock
-        WHERE variante_id = ${varianteId} AND fecha >= ${cerrado} AND +tipo = 'recuento' AND referencia LIKE 'compra:%'
-        GROUP BY referencia HAVING falta > 0`,
-  )) {
-    moverStock(db, varianteId, falta, {
-      tipo: 'recuento',
-      motivo: 'Deshacer recuento',
-      usuarioId,
-      referencia,
-    });
-  }
-}
-
 const DIAS_SIN_CARGAR = 7;
 
+interface Sobrante {
+  varianteId: number;
+  /** As many of them as the stock still has. */
+  sobraron: number;
+  /** When somebody began to count it. */
+  contado: string;
+}
+
 /**
- * By variant, how many more last week's counts found than the stock said: they may be a delivery that was on the shelf
- * before anybody entered it.
+ * What each of last week's counts found too many of, the most last: it may be a delivery that was on the shelf before
+ * anybody entered it.
  */
-export function sobraronHacePoco(db: Base, varianteIds: readonly number[]): Map<number, number> {
-  const desde = haceDias(DIAS_SIN_CARGAR);
-  const sobraron = filas<{ varianteId: number; sobro: number }>(
+export function sobraronHacePoco(db: Base, varianteIds: readonly number[]): Sobrante[] {
+  return filas(
     db,
-    sql`SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS sobro FROM movimientos_stock
-        WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${desde} AND +tipo = 'recuento'
-          -- What explains an older count found nothing.
-          AND COALESCE((SELECT cerrado FROM recuentos WHERE 'recuento:' || id = referencia), fecha) >= ${desde}
-        GROUP BY variante_id HAVING sobro > 0`,
+    sql`SELECT varianteId, contado, MIN(stock, neto) AS sobraron FROM (
+          SELECT v.id AS varianteId, v.stock, i.empezado AS contado, (
+            SELECT ROUND(TOTAL(cantidad), 3) FROM movimientos_stock
+            WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = v.id) AS neto
+          FROM recuentos r
+          CROSS JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id IN ${conjunto(varianteIds)}
+          JOIN variantes v ON v.id = i.variante_id
+          WHERE r.estado = 'aplicado' AND r.cerrado >= ${haceDias(DIAS_SIN_CARGAR)})
+        ORDER BY neto`,
   );
-  return new Map(sobraron.map((s) => [s.varianteId, s.sobro]));
 }
 
 export interface DiferenciaMensual {

@@ -1,30 +1,39 @@
 import { enMayuscula, esDia, formatearDia, formatearNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { dato, ejecutar, fila, Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, decimalDe, estaVacio, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { nombreVariante } from './variantes.ts';
 
-export const TIPOS_MOVIMIENTO_STOCK = [
-  'inicial',
-  'ajuste',
-  'lote',
-  'apertura',
-  'prueba',
-  'vuelve_prueba',
-  'recuento',
-  'venta',
-  'devolucion',
-  'perdida',
-  'anulacion',
-  'apartado',
-  'vuelve_apartado',
-  'compra',
-] as const;
+/** The kinds of movement: goods new in the shop, what customers take or bring back, a stock put right, and the rest. */
+const TIPOS_MOVIMIENTO_STOCK = {
+  inicial: 'entrada',
+  compra: 'entrada',
+  lote: 'entrada',
+  venta: 'cliente',
+  devolucion: 'cliente',
+  apartado: 'cliente',
+  vuelve_apartado: 'cliente',
+  prueba: 'cliente',
+  vuelve_prueba: 'cliente',
+  ajuste: 'correccion',
+  recuento: 'correccion',
+  apertura: 'otro',
+  perdida: 'otro',
+  anulacion: 'otro',
+} as const;
 
-export type TipoMovimientoStock = (typeof TIPOS_MOVIMIENTO_STOCK)[number];
+export type TipoMovimientoStock = keyof typeof TIPOS_MOVIMIENTO_STOCK;
+
+type ClaseDeMovimiento = (typeof TIPOS_MOVIMIENTO_STOCK)[TipoMovimientoStock];
+
+/** The kinds of those sorts. Written out and not bound, or the index of what came in wouldn't be used. */
+export function tiposDe(...clases: readonly ClaseDeMovimiento[]): Sql {
+  const suyos = Object.entries(TIPOS_MOVIMIENTO_STOCK).filter(([, clase]) => clases.includes(clase));
+  return new Sql(`(${suyos.map(([tipo]) => `'${tipo}'`).join(', ')})`, []);
+}
 
 type Origen =
   'compra' | 'importacion' | 'lote' | 'prueba' | 'recuento' | 'remito' | 'sena' | 'sena_item' | 'venta';
@@ -46,7 +55,8 @@ export interface Causa {
 
 /**
  * Changes the variant's stock and adds the line to the ledger, inside the caller's transaction.
- * A shop sells what it has in its hands, so the stock may go below zero.
+ * A shop sells what it has in its hands, so the stock may go below zero. A closed count stands over whatever moved before
+ * it: what comes to be known afterwards leaves the stock as it was counted.
  */
 export function moverStock(
   db: Base,
@@ -54,8 +64,56 @@ export function moverStock(
   delta: number,
   causa: Causa,
 ): { movimientoId: number; stock: number } {
+  const recuento = causa.ocurrio ? contadoDespues(db, varianteId, causa.ocurrio) : undefined;
+  // What comes in comes first: an article's lots end when its stock runs out.
+  if (recuento && delta < 0) explicar(db, varianteId, recuento, delta, causa.usuarioId);
   const stock = redondear(partida(leerStock(db, varianteId)) + delta);
-  return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa), stock };
+  const movimientoId = anotar(db, varianteId, redondear(delta), stock, causa);
+  if (recuento && delta > 0) explicar(db, varianteId, recuento, delta, causa.usuarioId);
+  return { movimientoId, stock: recuento ? leerStock(db, varianteId) : stock };
+}
+
+export const referenciaRecuento = (id: number) => `recuento:${id}` as const;
+
+interface Contado {
+  id: number;
+  nombre: string;
+  /** What it corrected: below zero it was missing. */
+  neto: number;
+}
+
+/** The first closed count that looked at the article after that instant. */
+function contadoDespues(db: Base, varianteId: number, instante: string): Contado | undefined {
+  return fila(
+    db,
+    sql`SELECT r.id, r.nombre, COALESCE((
+          SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
+          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto
+        FROM recuentos r
+        LEFT JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id = ${varianteId}
+        WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
+          AND IIF(i.empezado IS NULL, ${varianteId} IN (
+                SELECT variante_id FROM movimientos_stock
+                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id), i.empezado > ${instante})
+        ORDER BY r.cerrado LIMIT 1`,
+  );
+}
+
+/** Of what the count corrected, so much has its reason by now: what it took for lost wasn't, or more was. */
+function explicar(
+  db: Base,
+  varianteId: number,
+  { id, nombre, neto }: Contado,
+  delta: number,
+  usuarioId: number | null,
+): void {
+  const referencia = referenciaRecuento(id);
+  const motivo = `Recuento: ${nombre} (ya estaba contado)`;
+  const causa: Causa = { tipo: 'recuento', motivo, usuarioId, referencia };
+  const faltaba = redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
+  const sobraba = redondear(-delta - faltaba);
+  if (faltaba !== 0) anotarPerdida(db, moverStock(db, varianteId, faltaba, causa).movimientoId, referencia);
+  if (sobraba !== 0) moverStock(db, varianteId, sobraba, causa);
 }
 
 /**
@@ -98,7 +156,7 @@ function anotar(db: Base, varianteId: number, delta: number, stock: number, caus
 }
 
 /** Of a movement that brings goods back: so much less was lost. */
-export function anotarPerdida(db: Base, movimientoId: number, referencia: string | null): void {
+function anotarPerdida(db: Base, movimientoId: number, referencia: string | null): void {
   ejecutar(db, sql`INSERT INTO perdidas (movimiento_id, referencia) VALUES (${movimientoId}, ${referencia})`);
 }
 

@@ -24,7 +24,7 @@ export function anularCompra(db: Base, id: number, motivo: unknown, autorId: num
       throw new ErrorUsuario('Ese pedido todavía no llegó: cancelalo en lugar de anularlo.');
     }
     if (compra.estado === 'anulada') throw new ErrorUsuario('Esa compra ya está anulada.');
-    dejarSinEfecto(db, compra, autorId);
+    dejarSinEfecto(db, compra, autorId, false);
 
     const porQue = textoOpcional(motivo, 120);
     const deQuien = compra.proveedor ? ` de ${compra.proveedor}` : '';
@@ -58,7 +58,7 @@ export const deshacerRecepcion: Deshacedor = (db, cambio, quien) => {
     ? 'Anulá la compra: lo pagado queda a favor con el proveedor.'
     : undefined;
   devolverALaCaja(db, idDe(antes.cajaMovimientoId), comoSeguir);
-  dejarSinEfecto(db, compra, quien);
+  dejarSinEfecto(db, compra, quien, true);
   sacarDeLaCuenta(db, compra.id, 'pago');
   if (antes.eraPedido === true) reabrirPedido(db, compra.id);
 
@@ -69,9 +69,9 @@ export const deshacerRecepcion: Deshacedor = (db, cambio, quien) => {
     : `${cambiados} precios no se tocaron porque se cambiaron después`;
 };
 
-function dejarSinEfecto(db: Base, { id, numero }: ResumenCompra, autorId: number): void {
+function dejarSinEfecto(db: Base, { id, numero }: ResumenCompra, autorId: number, seDeshace: boolean): void {
   marcarAnulada(db, id, autorId);
-  retirarMercaderia(db, { compraId: id, motivo: `Anuló la compra N.º ${numero}`, autorId });
+  retirarMercaderia(db, { compraId: id, motivo: `Anuló la compra N.º ${numero}`, autorId }, seDeshace);
   sacarDeLaCuenta(db, id, 'compra');
 }
 

@@ -1,8 +1,6 @@
-import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { type CambioDePrecios, cambiarPrecios, conSueltos } from '../catalogo/productos/precios.ts';
-import { reponerLoQueFaltaba } from '../catalogo/recuentosCerrados.ts';
 import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
 import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { RenglonValido } from './renglones.ts';
@@ -14,6 +12,8 @@ export interface PorLaCompra {
   compraId: number;
   motivo: string;
   autorId: number;
+  /** The instant at which each variant came, where that is known to be another. */
+  llegaron?: ReadonlyMap<number, string>;
 }
 
 export const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: PorLaCompra) => ({
@@ -35,7 +35,7 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaComp
     ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${suelto.productoId}`);
   for (const { varianteId: cual, cantidad: cuanto } of entradas) {
     controlarStockMaximo(cuanto, `Revisá la cantidad de ${nombre}.`);
-    moverStock(db, cual, cuanto, causa);
+    moverStock(db, cual, cuanto, { ...causa, ocurrio: por.llegaron?.get(cual) });
   }
   return loteId;
 }
@@ -45,25 +45,18 @@ export const entradasDe = (db: Base, { varianteId, cantidad, compuesto }: Renglo
   compuesto ? salidasDeStock(db, varianteId, cantidad) : [{ varianteId, cantidad }];
 
 /**
- * Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. What it never
- * brought, as one that was entered twice, a count may have taken out before.
+ * Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. With
+ * `seDeshace` it never came: a count that had found it before finds it again.
  */
-export function retirarMercaderia(db: Base, por: PorLaCompra): void {
+export function retirarMercaderia(db: Base, por: PorLaCompra, seDeshace: boolean): void {
   const causa = causaDe('anulacion', por);
-  // What a count had found before stays found.
-  for (const entro of filas<Salida & { contado: 0 | 1; cuando: string }>(
+  for (const { varianteId, cantidad, ocurrio } of filas<Salida & { ocurrio: string | null }>(
     db,
-    sql`SELECT variante_id AS varianteId, SUM(cantidad) AS cantidad, tipo = 'recuento' AS contado,
-               MAX(fecha) AS cuando
-        FROM movimientos_stock
-        WHERE referencia = ${causa.referencia} AND (tipo IN ('compra', 'anulacion') OR tipo = 'recuento')
-        GROUP BY variante_id, contado ORDER BY MIN(id)`,
+    sql`SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS cantidad, ocurrio FROM movimientos_stock
+        WHERE referencia = ${causa.referencia} AND tipo IN ('compra', 'anulacion')
+        GROUP BY variante_id, ocurrio HAVING cantidad <> 0 ORDER BY MIN(id)`,
   )) {
-    const sale = redondear(entro.cantidad);
-    const tipo = entro.contado ? 'recuento' : causa.tipo;
-    if (sale === 0) continue;
-    if (!entro.contado) reponerLoQueFaltaba(db, entro.varianteId, sale, entro.cuando, por.autorId);
-    moverStock(db, entro.varianteId, -sale, { ...causa, tipo });
+    moverStock(db, varianteId, -cantidad, { ...causa, ocurrio: (seDeshace && ocurrio) || undefined });
   }
   ejecutar(
     db,

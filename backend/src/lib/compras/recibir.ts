@@ -16,12 +16,12 @@ import { recordarImportacion } from './importacionCompras/analisis.ts';
 import { actualizarPrecios, costosNuevos, ingresarRenglon } from './mercaderia.ts';
 import { type Proveedor, proveedorElegido } from './proveedores.ts';
 import { importeDeArticulo, type RenglonValido, totalDe, validarRenglones } from './renglones.ts';
-import { descontarYaContadas } from './yaContadas.ts';
+import { antesDeContarlas } from './yaContadas.ts';
 
 /**
  * Goods arrive, against an order or not. `datos` is {pedidoId, proveedorId, renglones, pagoCentavos, medio, vence,
  * remito, factura, fecha, notas, precios, importacion, yaContadas}, the last with the variants that a stock count had
- * found before.
+ * found on the shelf before.
  */
 export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioDeCompra {
   const esLarga = Array.isArray(datos.renglones) && datos.renglones.length > 100;
@@ -31,9 +31,9 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
     const { id, numero } = guardarCompra(db, recepcion, autorId);
 
     const motivo = `Compra N.º ${numero}${remito ? ` (remito ${remito})` : ''}`;
-    const porLaCompra = { compraId: id, motivo, autorId };
+    const llegaron = antesDeContarlas(db, idsDe(datos.yaContadas));
+    const porLaCompra = { compraId: id, motivo, autorId, llegaron };
     guardarRenglones(db, id, recepcion.renglones, (renglon) => ingresarRenglon(db, renglon, porLaCompra));
-    descontarYaContadas(db, idsDe(datos.yaContadas), porLaCompra);
     const precios = actualizarPrecios(db, llegados(recepcion.renglones), recepcion.precios);
 
     if (proveedor) {

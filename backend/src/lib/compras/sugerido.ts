@@ -8,6 +8,7 @@ import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
+import { tiposDe } from '../catalogo/stock.ts';
 import { COSTO } from '../catalogo/variantes.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
@@ -132,7 +133,7 @@ function vendidoDesde(db: Base, varianteIds: readonly number[], desde: string): 
     db,
     sql`SELECT variante_id AS varianteId, -SUM(cantidad) AS cantidad FROM movimientos_stock
         WHERE variante_id IN ${conjunto(varianteIds)} AND fecha >= ${desde}
-          AND (+tipo IN ('venta', 'devolucion', 'apartado', 'vuelve_apartado', 'prueba', 'vuelve_prueba')
+          AND (+tipo IN ${tiposDe('cliente')}
                OR (+tipo = 'anulacion' AND COALESCE(referencia, '') NOT GLOB 'compra:*')
                OR (+tipo = 'apertura' AND variante_id IN (SELECT suelto_de_variante_id FROM productos)))
         GROUP BY variante_id`,

@@ -1,78 +1,75 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
-import type { Base } from '../../db/conexion.ts';
+import type { Campos } from '#shared/tablas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
 import { loCorregido } from '../catalogo/recuentosCerrados.ts';
 import { leerStock } from '../catalogo/stock.ts';
 import { lotesDelProducto } from '../catalogo/vencimientos.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularCompra } from './anular.ts';
-import type { CambioDeCompra } from './ficha.ts';
 import { recibirCompra } from './recibir.ts';
 import { quizasYaContadas } from './yaContadas.ts';
 
-test('a delivery that a count found on the shelf is not there twice once its purchase is entered', () => {
+/** Yerba comes in boxes of 12. */
+function local(stockInicial: number) {
   const db = baseConDueno();
-  const varianteId = unica(producto(db, 'Yerba', { stockInicial: 9 }));
+  const yerba = producto(db, 'Yerba', { stockInicial });
+  const varianteId = unica(yerba);
   const caja = unica(producto(db, 'Caja x 12', { packVarianteId: varianteId, packCantidad: 12 }));
-  const { id } = crearRecuento(db, {}, AUTOR);
-  contar(db, id, { varianteId, cantidad: 33 });
-  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
-  const recuento = ultimoCambio(db);
-
-  const renglones = [{ varianteId: caja, cantidad: 2, costoCentavos: 100 }];
-  const recibir = (yaContadas: number[]) => {
-    recibirCompra(db, { renglones, medio: 'transferencia', yaContadas }, AUTOR);
-    return leerStock(db, varianteId);
+  const renglones = (cajas: number) => [
+    { varianteId: caja, cantidad: cajas, costoCentavos: 100, vencimiento: '2999-01-01' },
+  ];
+  return {
+    db,
+    stock: () => leerStock(db, varianteId),
+    lotes: () => lotesDelProducto(db, yerba.id).map((l) => l.queda),
+    cuenta(cantidad: number) {
+      const { id } = crearRecuento(db, {}, AUTOR);
+      contar(db, id, { varianteId, cantidad });
+      aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+      return { corrigio: () => loCorregido(db, id).get(varianteId), cambioId: ultimoCambio(db) };
+    },
+    pregunta: (cajas: number) => quizasYaContadas(db, renglones(cajas)).map((y) => [y.nombre, y.sobraron]),
+    recibe: (cajas: number, datos: Campos = {}) =>
+      recibirCompra(db, { renglones: renglones(cajas), medio: 'transferencia', ...datos }, AUTOR),
+    yaEstaban: { yaContadas: [varianteId] },
   };
-  const pregunta = [{ varianteId, nombre: 'Yerba', unidad: 'u', llegan: 24, sobraron: 24 }];
-  expect(quizasYaContadas(db, renglones)).toEqual(pregunta);
-  expect(recibir([varianteId])).toBe(33);
-  expect(quizasYaContadas(db, renglones)).toEqual([]);
-  deshacer(db, ultimoCambio(db), AUTOR);
-  expect([leerStock(db, varianteId), quizasYaContadas(db, renglones)]).toEqual([33, pregunta]);
-  expect(recibir([varianteId])).toBe(33);
-  // Without the count, the purchase is what brought them.
-  deshacer(db, recuento, AUTOR);
-  expect(leerStock(db, varianteId)).toBe(33);
-  expect(recibir([])).toBe(57);
+}
+
+test('goods that a count found on the shelf are there once, and are asked about until they are entered', () => {
+  const { db, stock, lotes, cuenta, pregunta, recibe, yaEstaban } = local(9);
+  const { corrigio, cambioId } = cuenta(32);
+  expect([pregunta(2), pregunta(1), pregunta(5)]).toEqual([[['Yerba', 23]], [], []]);
+
+  const { cambioId: compra } = recibe(2, yaEstaban);
+  expect([stock(), lotes(), corrigio(), pregunta(2)]).toEqual([32, [24], -1, []]);
+  deshacer(db, compra, AUTOR);
+  expect([stock(), corrigio(), pregunta(2)]).toEqual([32, 23, [['Yerba', 23]]]);
+  const otraVez = recibe(2, yaEstaban).compra;
+  anularCompra(db, otraVez.id, 'Costo', AUTOR);
+  expect(pregunta(2)).toEqual([]);
+  recibe(2);
+  expect(stock()).toBe(32);
+  // Without the count, nobody missed one.
+  deshacer(db, cambioId, AUTOR);
+  expect(stock()).toBe(33);
 });
 
-const anular = (db: Base, { compra }: CambioDeCompra) => anularCompra(db, compra.id, 'Dos veces', AUTOR);
-const volverAtras = (db: Base, { cambioId }: CambioDeCompra) => deshacer(db, cambioId, AUTOR);
+test('what arrives after a count comes on top, and what was missing stays missing when it is entered anew', () => {
+  const primero = local(0);
+  primero.cuenta(30);
+  expect(primero.pregunta(1)).toEqual([]);
+  primero.recibe(1);
+  expect(primero.stock()).toBe(42);
+  // Each count by itself.
+  primero.cuenta(162);
+  expect(primero.pregunta(10)).toEqual([['Yerba', 120]]);
 
-test.each([
-  ['before', 'annulled', anular],
-  ['before', 'undone', volverAtras],
-  ['during', 'annulled', anular],
-])(
-  'a purchase entered twice %s a count that missed it, and then %s, leaves the stock once',
-  (seCarga, _, sacar) => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
-    const despues = (dias: number) => vi.setSystemTime(Date.now() + dias * 86_400_000);
-    const db = baseConDueno();
-    const yerba = producto(db, 'Yerba');
-    const varianteId = unica(yerba);
-    const renglones = [{ varianteId, cantidad: 24, costoCentavos: 100, vencimiento: '2999-01-01' }];
-    const recibir = () => recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
-    recibir();
-    const antesDeContar = seCarga === 'before' && recibir();
-    despues(1);
-    const { id } = crearRecuento(db, {}, AUTOR);
-    // One was stolen besides.
-    contar(db, id, { varianteId, cantidad: 23 });
-    despues(1);
-    const repetida = antesDeContar || recibir();
-    despues(1);
-    const dudas = [{ varianteId, dudoso: 24, yaEstaba: true }];
-    aplicarRecuento(db, id, { conMovido: true, dudas }, AUTOR);
-
-    despues(10);
-    sacar(db, repetida);
-    expect([leerStock(db, varianteId), [...loCorregido(db, id)]]).toEqual([23, [[varianteId, -1]]]);
-    expect(lotesDelProducto(db, yerba.id)).toMatchObject([{ queda: 23 }]);
-    // The next delivery isn't taken for something that this count found.
-    expect(quizasYaContadas(db, renglones)).toEqual([]);
-  },
-);
+  const { db, cuenta, recibe, pregunta, stock } = local(0);
+  const { compra } = recibe(2);
+  cuenta(21);
+  anularCompra(db, compra.id, 'Costo', AUTOR);
+  expect(pregunta(2)).toEqual([]);
+  recibe(2);
+  expect(stock()).toBe(21);
+});

@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { loQueHay } from '#pruebas/simulacion/orden.ts';
 import { foto, rechazo, vender } from '#pruebas/ventas.ts';
@@ -8,7 +8,6 @@ import { cerrarCaja } from '../caja/caja.ts';
 import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { crearPrueba, resolverItem } from '../catalogo/pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
-import { loCorregido } from '../catalogo/recuentosCerrados.ts';
 import { leerStock } from '../catalogo/stock.ts';
 import { ajustarPuntos, configFrecuentes, guardarConfigFrecuentes } from '../clientes/frecuentes.ts';
 import { bajaCliente, guardarCliente } from '../clientes/guardar.ts';
@@ -223,36 +222,17 @@ test('an annulment can only be undone while what the sale used is still there', 
   }
 });
 
-test.each([
-  ['never left', 10, 10, []],
-  ['never left, and one was stolen', 9, 9, [-1]],
-  ['left, and came back', 7, 10, []],
-])(
-  'annulled after a stock count, a sale whose goods %s leaves what is there',
-  (_, contadas, anulada, falto) => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
-    const unaHoraDespues = () => vi.setSystemTime(Date.now() + 3_600_000);
-    const { id: ventaId } = vender(db, { items: [{ varianteId: remera, cantidad: 3 }] });
-    unaHoraDespues();
-    const { id } = crearRecuento(db, {}, AUTOR);
-    contar(db, id, { varianteId: remera, cantidad: contadas });
-    aplicarRecuento(db, id, { conMovido: true }, AUTOR);
-    const recuento = ultimoCambio(db);
-    unaHoraDespues();
-
-    anularVenta(db, ventaId, '', AUTOR);
-    expect([leerStock(db, remera), [...loCorregido(db, id).values()]]).toEqual([anulada, falto]);
-    deshacer(db, ultimoCambio(db), AUTOR);
-    expect(leerStock(db, remera)).toBe(contadas);
-    anularVenta(db, ventaId, '', AUTOR);
-    const anulacion = ultimoCambio(db);
-    deshacer(db, recuento, AUTOR);
-    expect(leerStock(db, remera)).toBe(10);
-    deshacer(db, anulacion, AUTOR);
-    expect(leerStock(db, remera)).toBe(7);
-  },
-);
+test('a count in between changes nothing of what an annulment brings back, nor of what undoing it takes', () => {
+  const items = [3, 1].map((cantidad) => ({ varianteId: remera, cantidad }));
+  const { id: ventaId } = vender(db, { items });
+  const { id } = crearRecuento(db, {}, AUTOR);
+  contar(db, id, { varianteId: remera, cantidad: 8 });
+  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+  anularVenta(db, ventaId, '', AUTOR);
+  expect(leerStock(db, remera)).toBe(12);
+  deshacerUltimo();
+  expect(leerStock(db, remera)).toBe(8);
+});
 
 test('annulling a sale gives a voucher back no more than it had paid', () => {
   const { vale } = emitirVale(db, TODAS, { importeCentavos: 500_00, medio: 'efectivo' }, AUTOR);

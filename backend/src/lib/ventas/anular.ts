@@ -2,11 +2,10 @@ import { formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
-import { descontarLoQueNoSalio, reponerLoYaContado } from '../catalogo/recuentosCerrados.ts';
 import { activarPerdidas, type Causa, moverStock } from '../catalogo/stock.ts';
 import { SALDO } from '../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, idDe, idsDe, textoOpcional } from '../nucleo/entrada.ts';
+import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
@@ -31,7 +30,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
 
     const yaTeniaDelSeguro = devolucionConPlataDelSeguro(db, ventaId) !== undefined;
     vecinos.obras.controlarSinEntregas(db, ventaId);
-    const noSalieron = devolverStock(db, venta, usuarioId);
+    devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
     const pedido = vecinos.pedidos.reabrirPedidoDeVenta(db, ventaId);
     const vales = columna<number>(db, sql`SELECT id FROM vales WHERE venta_id = ${ventaId} AND activo = 1`);
@@ -53,7 +52,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
       descripcion: `Anuló la venta N.º ${venta.numero} de ${formatearImporte(venta.totalCentavos)}${
         razon ? ` (${razon})` : ''
       }`,
-      antes: { ventaId, vales, pedido, noSalieron, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
+      antes: { ventaId, vales, pedido, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
     });
     return obtenerVenta(db, ventaId);
   });
@@ -63,7 +62,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
 
 export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const vecinos = vecinosDe(db);
-  const { ventaId, vales, pedido, noSalieron, orden } = campos(antes);
+  const { ventaId, vales, pedido, orden } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
   vecinos.pedidos.controlarVentaDelReparto(db, venta.id, true);
@@ -73,7 +72,7 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   }
 
   const yaTeniaDelSeguro = devolucionConPlataDelSeguro(db, venta.id) !== undefined;
-  volverASacarStock(db, venta, idsDe(noSalieron), quien);
+  volverASacarStock(db, venta, quien);
   // In force from here on, so that what it uses is counted as every other sale's.
   ejecutar(
     db,
@@ -195,37 +194,24 @@ function controlarParteDelSeguro(db: Base, ventaId: number, reaplicar: boolean):
   );
 }
 
-/**
- * Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. Gives what a count
- * had found on the shelf all the same.
- */
-function devolverStock(db: Base, { id, numero, fecha }: Venta, usuarioId: number): number[] {
-  const noSalieron = new Set<number>();
+/** Puts back what the sale took, as the sale itself recorded it: the catalogue may have changed since. */
+function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
   const referencia = `venta:${id}` as const;
   const motivo = `Anulación de la venta N.º ${numero}`;
   const causa: Causa = { tipo: 'anulacion', motivo, usuarioId, referencia };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
     moverStock(db, varianteId, cantidad, causa);
     if (perdida) moverStock(db, varianteId, -cantidad, { ...causa, motivo: `${motivo} (pérdida)` });
-    else if (descontarLoQueNoSalio(db, varianteId, cantidad, fecha, usuarioId)) noSalieron.add(varianteId);
   }
   activarPerdidas(db, sql`referencia = ${referencia}`, false);
   for (const itemId of aPruebaDe(db, id)) volverAPrueba(db, itemId);
-  return [...noSalieron];
 }
 
-function volverASacarStock(
-  db: Base,
-  { id, numero, fecha }: Venta,
-  noSalieron: readonly number[],
-  usuarioId: number,
-): void {
+function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): void {
   const referencia = `venta:${id}` as const;
   const motivo = `Deshacer anulación de la venta N.º ${numero}`;
   const causa: Causa = { tipo: 'venta', motivo, usuarioId, referencia };
   for (const { varianteId, cantidad, perdida } of salidasDeVenta(db, id)) {
-    if (cantidad > 0 && noSalieron.includes(varianteId))
-      reponerLoYaContado(db, varianteId, cantidad, fecha, usuarioId, 'se deshizo una anulación');
     moverStock(db, varianteId, -cantidad, causa);
     if (perdida) {
       const otraVez = `${perdida}: deshacer anulación de la venta N.º ${numero}`;

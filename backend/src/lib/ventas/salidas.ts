@@ -2,7 +2,6 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, sql } from '../../db/sql.ts';
 import { componentesKit } from '../catalogo/productos/kit.ts';
-import { reponerLoYaContado } from '../catalogo/recuentosCerrados.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 
@@ -93,9 +92,10 @@ const SALIDAS = sql`
 export function moverSalida(
   db: Base,
   { varianteId, cantidad }: Salida,
-  { perdida, ...causa }: CausaSalida,
+  { perdida, ...dicha }: CausaSalida,
 ): void {
-  if (!perdida && causa.ocurrio) reponerLoYaContado(db, varianteId, cantidad, causa.ocurrio, causa.usuarioId);
+  // Nothing is moved by both together, whenever that was.
+  const causa = perdida ? { ...dicha, ocurrio: undefined } : dicha;
   moverStock(db, varianteId, -cantidad, { ...causa, tipo: cantidad > 0 ? 'venta' : 'devolucion' });
   if (perdida)
     moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: perdida, perdida: true });

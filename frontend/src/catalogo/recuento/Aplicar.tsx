@@ -1,8 +1,9 @@
-import { Checkbox, Stack } from '@mantine/core';
+import { Checkbox } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { diferenciaDe, loQueHay, movidoDespues, pareceQueYaEstaba } from '#shared/recuentos.ts';
+import { diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
+import { agruparPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { refrescar } from '@/nucleo/api/consultas.ts';
@@ -10,7 +11,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
-import { formatearCantidad } from '@/nucleo/formato.ts';
+import { enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
 import { colaDe } from './cola.ts';
 
 export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alCerrar(): void }) {
@@ -18,9 +19,9 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
-  const dudosos = items.filter((i) => i.contado !== null && i.dudoso);
-  const [dichos, setDichos] = useState<Readonly<Record<number, boolean>>>({});
-  const yaEstaba = (item: ItemRecuento) => dichos[item.varianteId] ?? pareceQueYaEstaba(item);
+  // A whole delivery came at once.
+  const dudas = agruparPor(items.filter(quizasYaEstaba), (i) => `${i.porque} ${Math.sign(i.dudoso ?? 0)}`);
+  const [yaEstaban, setYaEstaban] = useState<Readonly<Record<string, boolean>>>({});
   // People went on selling and receiving since this was read.
   useEffect(() => void refrescar(), []);
   const aplicar = useAccion(
@@ -29,7 +30,9 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       return api.post<ReturnType<typeof aplicarRecuento>>(`/recuentos/${id}/aplicar`, {
         sinContarEnCero,
         conMovido: true,
-        dudas: dudosos.map((i) => ({ varianteId: i.varianteId, dudoso: i.dudoso, yaEstaba: yaEstaba(i) })),
+        dudas: [...dudas].flatMap(([cual, suyos]) =>
+          suyos.map(({ varianteId, dudoso }) => ({ varianteId, dudoso, yaEstaba: yaEstaban[cual] === true })),
+        ),
       });
     },
     {
@@ -48,7 +51,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
     <Dialogo
       titulo="Corregir el stock"
       subtitulo="El stock queda con lo que contaste, menos lo que se vendió después."
-      ancho={dudosos.length > 0 ? 36 : 28}
+      ancho={dudas.size > 0 ? 36 : 28}
       alCerrar={alCerrar}
       enviar={{ texto: 'Corregir', peligro: sinContarEnCero, ...aplicar }}
     >
@@ -59,18 +62,14 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
         <Dato titulo="Sin contar">{formatearNumero(sinContar)}</Dato>
         <Dato titulo="Pasadas que no entraron">{rechazadas > 0 && rechazadas}</Dato>
       </div>
-      {dudosos.length > 0 && (
-        <Stack gap="xs" mah="40vh" style={{ overflowY: 'auto' }}>
-          {dudosos.map((item) => (
-            <Duda
-              key={item.varianteId}
-              item={item}
-              yaEstaba={yaEstaba(item)}
-              alDecir={(dicho) => setDichos({ ...dichos, [item.varianteId]: dicho })}
-            />
-          ))}
-        </Stack>
-      )}
+      {[...dudas].map(([cual, suyos]) => (
+        <Duda
+          key={cual}
+          items={suyos}
+          yaEstaban={yaEstaban[cual] === true}
+          alDecir={(dicho) => setYaEstaban({ ...yaEstaban, [cual]: dicho })}
+        />
+      ))}
       {sinContar > 0 && (
         <Checkbox
           label="Dejar en 0 lo que no conté"
@@ -84,32 +83,32 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
 }
 
 interface PropsDuda {
-  item: ItemRecuento;
-  yaEstaba: boolean;
-  alDecir(yaEstaba: boolean): void;
+  items: readonly ItemRecuento[];
+  yaEstaban: boolean;
+  alDecir(yaEstaban: boolean): void;
 }
 
 /** Only whoever counted knows whether a delivery that was typed afterwards stood on the shelf by then. */
-function Duda({ item, yaEstaba, alDecir }: PropsDuda) {
-  const { nombre, contado, dudoso = 0, porque, unidad } = item;
-  const entro = dudoso > 0;
-  const signo = entro ? '+' : '−';
-  const enUnidad = (cuanto: number) => formatearCantidad(cuanto, unidad);
-  const quedan = (siEstaba: boolean) => `Hay ${enUnidad(loQueHay(item, movidoDespues(item, siEstaba)))}`;
+function Duda({ items, yaEstaban, alDecir }: PropsDuda) {
+  const entraron = items.some((i) => Number(i.dudoso) > 0);
+  const cuales = items.map((i) => `${i.nombre} (${formatearCantidad(Math.abs(i.dudoso ?? 0), i.unidad)})`);
   return (
     <Eleccion
-      titulo={`${nombre}: contaste ${enUnidad(contado ?? 0)}, y después se anotó ${signo}${enUnidad(Math.abs(dudoso))} (${porque})`}
-      // Where the figures agree there is little doubt.
-      ofrece={diferenciaDe(item) !== 0}
+      ofrece
+      titulo={`Después de que contaste se anotó «${items[0]?.porque}»: ${enumerarAlgunas(cuales)}`}
       opciones={[
         {
-          valor: true,
-          titulo: entro ? 'Ya estaban cuando conté' : 'Ya faltaban cuando conté',
-          detalle: quedan(true),
+          valor: false,
+          titulo: entraron ? 'Llegaron después' : 'Salieron después',
+          detalle: entraron ? 'Se suman a lo que contaste' : 'Se restan de lo que contaste',
         },
-        { valor: false, titulo: entro ? 'Llegaron después' : 'Salieron después', detalle: quedan(false) },
+        {
+          valor: true,
+          titulo: entraron ? 'Ya estaban cuando conté' : 'Ya faltaban cuando conté',
+          detalle: 'Hay lo que contaste',
+        },
       ]}
-      valor={yaEstaba}
+      valor={yaEstaban}
       alCambiar={alDecir}
     />
   );

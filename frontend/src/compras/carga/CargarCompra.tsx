@@ -1,6 +1,7 @@
 import { Divider } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
+import type { YaContada } from '#servidor/lib/compras/yaContadas.ts';
 import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
@@ -21,7 +22,7 @@ import { Editor } from './Editor.tsx';
 import { useGuardar, useYaSeVio } from './guardar.ts';
 import { aceptados, type PreciosNuevos, proponer, RevisarPrecios } from './RevisarPrecios.tsx';
 import { comoEntrada, totalDe } from './renglones.ts';
-import { useYaContadas, YaContadas } from './YaContadas.tsx';
+import { YaContadas } from './YaContadas.tsx';
 
 /** Goods arrive: first the lines, then the voucher and the payment, then the prices that their costs move. */
 export function CargarCompra() {
@@ -78,7 +79,8 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   const total = totalDe(renglones);
   const visto = useYaSeVio();
   const [precios, setPrecios] = useState<PreciosNuevos>([]);
-  const contadas = useYaContadas(renglones);
+  const [contadas, setContadas] = useState<readonly YaContada[]>([]);
+  const yaEstaban = useRef<readonly YaContada[]>([]);
 
   const guardar = useGuardar(compraEnCurso, {
     camino: '/compras',
@@ -89,7 +91,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         renglones: comoEntrada(borrador.renglones),
         pagoCentavos: pagoDe(proponerPago(borrador)),
         precios: aceptados(precios),
-        yaContadas: contadas.elegidas,
+        yaContadas: yaEstaban.current.map((c) => c.varianteId),
       };
     },
     aviso: ({ numero }) => `Compra N.º ${numero} guardada`,
@@ -98,23 +100,45 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
 
   const seguir = useAccion(
     async (api) => {
-      const aRevisar = await api.post<PrecioARevisar[]>('/compras/revisar-precios', {
-        renglones: comoEntrada(renglones),
-      });
-      if (aRevisar.length > 0) setPrecios(proponer(aRevisar));
-      else await guardar.hacer();
+      const entrada = { renglones: comoEntrada(renglones) };
+      const [aRevisar, quizasContadas] = await Promise.all([
+        api.post<PrecioARevisar[]>('/compras/revisar-precios', entrada),
+        api.post<YaContada[]>('/compras/ya-contadas', entrada),
+      ]);
+      yaEstaban.current = [];
+      setContadas(quizasContadas);
+      setPrecios(proponer(aRevisar));
+      if (aRevisar.length + quizasContadas.length === 0) await guardar.hacer();
     },
     { enFormulario: true },
   );
 
   if (salida.esperando || proveedores.isLoading) return null;
+  const volver = () => {
+    setContadas([]);
+    setPrecios([]);
+  };
+  if (contadas.length > 0) {
+    return (
+      <YaContadas
+        contadas={contadas}
+        alDecir={(cuales) => {
+          yaEstaban.current = cuales;
+          if (precios.length > 0) setContadas([]);
+          else guardar.hacer();
+        }}
+        enviar={guardar}
+        alCerrar={volver}
+      />
+    );
+  }
   if (precios.length > 0) {
     return (
       <RevisarPrecios
         precios={precios}
         alCambiar={setPrecios}
         enviar={{ texto: 'Guardar la compra', ...guardar }}
-        alCerrar={() => setPrecios([])}
+        alCerrar={volver}
       />
     );
   }
@@ -125,7 +149,6 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       enviar={{
         texto: 'Confirmar',
         deshabilitado: !visto,
-        esperando: contadas.esperando,
         ...seguir,
         error: seguir.error ?? guardar.error,
       }}
@@ -147,7 +170,6 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         />
       </Columnas>
       <CamposFactura f={f} totalCentavos={total} />
-      <YaContadas {...contadas} />
       <Divider />
       <Pago f={f} total={total} saldoCentavos={saldoDe(f.datos)} />
       <CampoNotas {...f.texto('notas')} />

@@ -25,7 +25,6 @@ import {
   type PrecioNuevo,
   separarPrecios,
 } from '../../catalogo/productos/precios.ts';
-import { reponerLoYaContado } from '../../catalogo/recuentosCerrados.ts';
 import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, mismoValor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
@@ -138,13 +137,11 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
   if (soloCambio && cambiados > 0 && cambiados === Object.keys(campos(actualizados)).length)
     throw cambiadoDespues('Lo que trajo ese archivo');
 
-  const trajo = dato<string>(db, sql`SELECT fecha FROM importaciones WHERE id = ${entidadId}`) ?? '';
+  // At the instant of the import: what was counted since stays.
+  const ocurrio = dato<string>(db, sql`SELECT fecha FROM importaciones WHERE id = ${entidadId}`);
+  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien, ocurrio };
   for (const { varianteId, delta } of listaDe(stock)) {
-    const causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien } as const;
-    const [cual, sale] = [idDe(varianteId), numeroDe(delta)];
-    // What was counted since stays.
-    reponerLoYaContado(db, cual, sale, trajo, quien, 'se deshizo una importación');
-    moverStock(db, cual, -sale, causa);
+    moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
   }
   activarPerdidas(db, sql`referencia = ${referencia(Number(entidadId))}`, false);
   for (const tabla of TABLAS_CON_NOMBRE) olvidarSinUso(db, tabla, idsDe(conNombre[tabla]));
