@@ -77,6 +77,7 @@ test("a preseller's orders and new customer, taken without a signal, reach the s
 
   await telefono.recuperarLaSenal();
   await dice('Todo mandado');
+  ejecutar(db, sql`UPDATE productos SET precio_centavos = 1200 WHERE nombre = 'Cerveza'`);
   await traer();
   await pagina.reload();
   expect(await traer()).toMatchObject({ cargados: 0 });
@@ -92,14 +93,15 @@ test("a preseller's orders and new customer, taken without a signal, reach the s
         { varianteId: queso, cantidad: 1.5 },
       ],
     },
-    { cliente: 'DESPENSA MARTA', totalCentavos: 1000 },
+    { cliente: 'DESPENSA MARTA', totalCentavos: 1200 },
   ]);
   expect(ubicados()).toEqual([{ nombre: 'DESPENSA MARTA', lat: -37.3217 }]);
 
   await tocar('Pedidos');
   await telefono.diceAlRecargar(
-    /DESPENSA MARTA\s+N\.º 2.*Para armar.*ALMACÉN DON JOSÉ\s+N\.º 1.*Esperando autorización/s,
+    /DESPENSA MARTA\s+N\.º 2.*\$ 12,00.*Para armar\s+Cambió: lo anotaste por \$ 10,00.*ALMACÉN DON JOSÉ\s+N\.º 1.*Esperando autorización\s+Clientes/s,
   );
+  await seVeBien();
   expect(await pagina.getByRole('article').count()).toBe(2);
   await tocar('Clientes');
   const buscada = async () => {

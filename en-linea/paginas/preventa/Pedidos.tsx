@@ -6,7 +6,7 @@ import { esClaveDe } from '#shared/tablas.ts';
 import { TarjetaDeEnvio } from '../comun/Anotado.tsx';
 import { deberiaFigurar, type Envio, NO_FIGURA, type Situacion, situacionDe } from '../comun/envios.ts';
 import { Pantalla } from '../comun/Pantalla.tsx';
-import { Dato, Insignia, Vacio } from '../comun/piezas.tsx';
+import { Dato, Insignia, Nota, Vacio } from '../comun/piezas.tsx';
 import { useTelefono } from '../comun/useTelefono.ts';
 import type { Catalogo } from './catalogo.ts';
 
@@ -27,6 +27,9 @@ export function Pedidos({ catalogo, solapas }: { catalogo: Catalogo; solapas: Re
     envio.vinculoId === vinculoId && deberiaFigurar(envio, generado, subido)
       ? NO_FIGURA
       : situacionDe(envio, vinculoId);
+  /** What the customer was told. */
+  const anotado = ({ ref, total }: PedidoDeCatalogo) =>
+    envios.find((envio) => envio.ref === ref)?.totalCentavos ?? total;
   return (
     <Pantalla primera titulo="Mis pedidos" subtitulo={catalogo.comercio} pie={solapas}>
       {sinListar.length + pedidos.length === 0 && (
@@ -41,6 +44,9 @@ export function Pedidos({ catalogo, solapas }: { catalogo: Catalogo; solapas: Re
             {formatearDinero(pedido.total)}
           </Dato>
           <Insignia {...enElComercio(pedido)} />
+          {anotado(pedido) !== pedido.total && (
+            <Nota tono="espera">Cambió: lo anotaste por {formatearDinero(anotado(pedido))}.</Nota>
+          )}
         </article>
       ))}
     </Pantalla>
