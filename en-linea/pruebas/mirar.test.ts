@@ -31,7 +31,8 @@ test("the owner sees today's sales with the PIN, and how old they are, until the
   await haceDias(7, () => litros(4));
   await haceDias(2, () => litros(1.5));
   await bien(dueno.post('/caja/cerrar', { contadoCentavos: 5_450_000 }));
-  await litros(5);
+  const filtro = { varianteId: articulo('Filtro', 1_000_000).varianteId, cantidad: 1 };
+  await bien(vender({ items: [{ varianteId, cantidad: 4 }, filtro] }, 5_000_000));
   movimiento(db, clienteId, new Date(2026, 1, 3, 12), 4_500_000);
   pasanMinutos(1);
 
@@ -53,7 +54,7 @@ test("the owner sees today's sales with the PIN, and how old they are, until the
   await enviarCelular(db);
   await dice(/Lubri <b>Ruta 3<\/b>.*Hoy\s+\$\s50\.000,00\s+25 % más que la semana anterior/s);
   for (const texto of [
-    /Ganancia\s+\$\s20\.000,00/,
+    /Ganancia\s+De \$\s10\.000,00 vendidos no se sabe el costo\s+\$\s26\.000,00/,
     /Efectivo en el cajón\s+\$/,
     /Faltaron \$\s500,00/,
     /Por vendedor.*ANA GÓMEZ\s+1 venta/s,
@@ -63,7 +64,7 @@ test("the owner sees today's sales with the PIN, and how old they are, until the
   ])
     await dice(texto);
   await tocar('Últimos 7 días', pagina.getByRole('region', { name: 'Lo más vendido' }));
-  await dice('6,5 l');
+  await dice('5,5 l');
   await seVeBien();
 
   await pagina.clock.setFixedTime(Date.now() + 3 * 86_400_000);

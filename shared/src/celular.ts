@@ -28,6 +28,8 @@ export interface ResumenCelular {
     totalCentavos: number;
     mediaCentavos: number;
     gananciaCentavos: number;
+    /** Absent from a shop with an older version. */
+    sinCostoCentavos?: number;
     /** The same day of last week, up to the same time. */
     anterior: { ventas: number; totalCentavos: number };
   };

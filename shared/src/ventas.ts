@@ -1,3 +1,4 @@
+import { formatearDinero } from './formato.ts';
 import { sumarPor } from './tablas.ts';
 
 export * from './promociones.ts';
@@ -11,6 +12,10 @@ export * from './promociones.ts';
 export function entero(valor: number): number {
   return Math.round(valor) + 0;
 }
+
+/** Beside a profit that counts some of what was sold whole. */
+export const decirSinCosto = (centavos = 0) =>
+  centavos > 0 && `De ${formatearDinero(centavos)} vendidos no se sabe el costo`;
 
 /** What the shop gets its money with. It sets a surcharge for each and switches off those that it doesn't take. */
 export const MEDIOS = ['efectivo', 'debito', 'credito', 'transferencia', 'qr', 'qr_otro'] as const;

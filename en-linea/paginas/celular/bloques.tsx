@@ -13,6 +13,7 @@ import {
 } from '#shared/formato.ts';
 import { formatearCantidad } from '#shared/productos.ts';
 import { comparacionSemanal } from '#shared/semanal.ts';
+import { decirSinCosto } from '#shared/ventas.ts';
 import { Bloque, Dato, Insignia, Opciones, Vacio } from '../comun/piezas.tsx';
 
 type De<Nombre extends keyof ResumenCelular> = NonNullable<ResumenCelular[Nombre]>;
@@ -25,6 +26,7 @@ export function Hoy({
   totalCentavos,
   mediaCentavos,
   gananciaCentavos,
+  sinCostoCentavos,
   anterior,
 }: De<'hoy'> & { dia: string }) {
   return (
@@ -33,7 +35,9 @@ export function Hoy({
       <Comparacion vendido={{ totalCentavos }} anterior={anterior} />
       <Dato que="Ventas">{formatearNumero(ventas)}</Dato>
       <Dato que="Ticket promedio">{formatearDinero(mediaCentavos)}</Dato>
-      <Dato que="Ganancia">{formatearDinero(gananciaCentavos)}</Dato>
+      <Dato que="Ganancia" detalle={decirSinCosto(sinCostoCentavos)}>
+        {formatearDinero(gananciaCentavos)}
+      </Dato>
       <Dato que="Una semana antes" detalle={`${ventasDe(anterior.ventas)} a la misma hora`}>
         {formatearDinero(anterior.totalCentavos)}
       </Dato>

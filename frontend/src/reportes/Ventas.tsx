@@ -2,6 +2,7 @@ import type { Reporte } from '#servidor/lib/reportes/reporteVentas.ts';
 import { diasEntreFechas, formatearDinero, formatearMoneda, formatearNumero } from '#shared/formato.ts';
 import { unidadDe } from '#shared/productos.ts';
 import { nombreDeHora } from '#shared/reportes.ts';
+import { decirSinCosto } from '#shared/ventas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { nombreMedio } from '@/nucleo/comercio.ts';
@@ -76,11 +77,7 @@ function Cifras({ reporte }: Props) {
       </Cifra>
       <Cifra
         titulo="Ganancia estimada"
-        detalle={
-          reporte.sinCostoCentavos > 0
-            ? `De ${formatearDinero(reporte.sinCostoCentavos)} vendidos no se sabe el costo`
-            : 'Sin recargos, menos el costo'
-        }
+        detalle={decirSinCosto(reporte.sinCostoCentavos) || 'Sin recargos, menos el costo'}
       >
         {formatearDinero(reporte.gananciaCentavos)}
       </Cifra>

@@ -13,6 +13,7 @@ import {
   gananciaDe,
   porTramos,
   RENGLONES,
+  sinCostoDe,
   sumarGrupos,
   sumarPorTramos,
   totalesVendidos,
@@ -38,7 +39,6 @@ export interface Reporte extends Periodo, Vendido {
   cobradoUsdCentavos: number | null;
   peluqueriaCentavos: number | null;
   gananciaCentavos: number;
-  /** What was sold of articles without a cost, and so counts as profit whole. */
   sinCostoCentavos: number;
   ticketPromedioCentavos: number;
   anuladas: number;
@@ -104,7 +104,7 @@ export async function cifrasDeVentas(
     ventas: totales.ventas,
     totalCentavos: totales.totalCentavos,
     gananciaCentavos: gananciaDe(totales, costo),
-    sinCostoCentavos: Math.max(0, entero(costo.renglonesCentavos - costo.conCostoCentavos)),
+    sinCostoCentavos: sinCostoDe(costo),
     ticketPromedioCentavos: totales.promedioCentavos,
     anuladas: (await anuladasDelPeriodo(db, periodo)).cantidad,
     cobrosCentavos: await cobrado(db, periodo, sql`importe_centavos`),

@@ -73,6 +73,10 @@ export const gananciaDe = (
   { costo }: Pick<CostoVendido, 'costo'>,
 ) => entero(sinRecargosCentavos - costo);
 
+/** What was sold of articles without a cost, and so counts as profit whole. */
+export const sinCostoDe = ({ renglonesCentavos, conCostoCentavos }: CostoVendido) =>
+  Math.max(0, entero(renglonesCentavos - conCostoCentavos));
+
 /** What went out of one variant. What came back isn't taken off. */
 export interface ArticuloVendido {
   varianteId: number;

@@ -68,6 +68,7 @@ test('today stands against the same hours of last week, beside the best sellers 
     mediaCentavos: 3401,
     // 6500 sold; two packets at 600 and half a kilo at 5001.
     gananciaCentavos: 2800,
+    sinCostoCentavos: 0,
     anterior: { ventas: 1, totalCentavos: 7000 },
   });
   const medioKilo = { nombre: 'Queso', unidad: 'kg', cantidad: 0.5, totalCentavos: 4500 };

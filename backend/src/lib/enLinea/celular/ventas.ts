@@ -5,6 +5,7 @@ import {
   articulosVendidos,
   costoVendido,
   gananciaDe,
+  sinCostoDe,
   totalesVendidos,
   vendidoPorPersona,
 } from '../../ventas/sumas.ts';
@@ -13,11 +14,13 @@ import {
 
 export async function totales(db: Base, periodo: Periodo) {
   const vendido = await totalesVendidos(db, periodo);
+  const costo = await costoVendido(db, periodo);
   return {
     ventas: vendido.ventas,
     totalCentavos: vendido.totalCentavos,
     mediaCentavos: vendido.promedioCentavos,
-    gananciaCentavos: gananciaDe(vendido, await costoVendido(db, periodo)),
+    gananciaCentavos: gananciaDe(vendido, costo),
+    sinCostoCentavos: sinCostoDe(costo),
   };
 }
 
