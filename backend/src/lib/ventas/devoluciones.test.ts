@@ -224,6 +224,23 @@ test('a plan goes down with the goods, and only what was paid of it leaves the t
   expect(obtenerPlanPropio(db, 1).estado).toBe('pagado');
 });
 
+test('a plan takes no centavo more than what is left of it, so that none is owed elsewhere', () => {
+  const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const plan = { cuotas: 3, primerVencimiento: dentroDe(30), interesMensual: 4.35 };
+  const items = [
+    { ...lleva(camisa, 2), precioUnitarioCentavos: 1000_00 },
+    { ...lleva(media), precioUnitarioCentavos: 1 },
+  ];
+  const compra = vender(db, { items, pagos: con(['plan', 2000_01, { refId, plan }]) });
+  vender(db, { items: [vuelve(compra), vuelve(compra, 1, 1)] });
+  const pagos = con(['cuenta', 19_000_00, { refId }]);
+  const cambio = vender(db, { items: [vuelve(compra), lleva(camisa, 2)], pagos });
+  expect(devuelto(vender(db, { items: [vuelve(cambio, 2, 1)] }))).toEqual([
+    ['plan', -1000_00],
+    ['cuenta', -19_000_00],
+  ]);
+});
+
 test('what was paid for goods that came back stays paid, also when nothing was owed any more', () => {
   const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
   const plan = { cuotas: 1, primerVencimiento: dentroDe(30) };

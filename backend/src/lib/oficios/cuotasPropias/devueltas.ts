@@ -1,6 +1,6 @@
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
+import { conjunto, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import type { DeudaDePlan } from '../../ventas/vecinos.ts';
 import { activarPago, pasarA, sumarPagado } from './cobros.ts';
 import { type Imputacion, leerImputaciones, obtenerPlanPropio, type PlanPropio } from './planes.ts';
@@ -17,7 +17,7 @@ export function deudasDePlanes(db: Base, ventaIds: readonly number[]): DeudaDePl
   ).map(({ id }) => {
     const plan = obtenerPlanPropio(db, id);
     const nombre = `Cuotas de ${plan.cliente} (plan N.º ${plan.numero})`;
-    return { medio: 'plan', refId: id, nombre, importeCentavos: precioQueDebe(plan) };
+    return { medio: 'plan', refId: id, nombre, importeCentavos: precioQueDebe(db, plan) };
   });
 }
 
@@ -31,7 +31,7 @@ export function descontarDelPlan(
   const plan = obtenerPlanPropio(db, planId);
   const { saldoCentavos, totalCentavos, capitalCentavos } = plan;
   const conInteres =
-    importe >= precioQueDebe(plan)
+    importe >= precioQueDebe(db, plan)
       ? saldoCentavos
       : Math.min(saldoCentavos, entero((importe * totalCentavos) / capitalCentavos));
   const aCuotas = desdeLaUltima(plan, conInteres);
@@ -56,9 +56,16 @@ export function devueltoAlAnular(db: Base, ventaId: number, reaplicar: boolean):
   }
 }
 
-/** Without the interest. Rounded up: the centavo that earlier returns left over was never paid. */
-const precioQueDebe = ({ saldoCentavos, capitalCentavos, totalCentavos }: PlanPropio) =>
-  Math.ceil((saldoCentavos * capitalCentavos) / totalCentavos);
+/** Without the interest: the price of what has neither come back nor been paid. */
+function precioQueDebe(db: Base, plan: PlanPropio): number {
+  const { id, capitalCentavos, totalCentavos, pagadoCentavos } = plan;
+  const volvio = sql`
+    SELECT -TOTAL(p.importe_centavos + p.recargo_centavos) FROM cuotas_pagos c
+    JOIN venta_pagos p ON p.venta_id = c.venta_id AND p.medio = 'plan' AND p.ref_id = c.plan_id
+    WHERE c.plan_id = ${id} AND c.activo = 1`;
+  const pagado = (pagadoCentavos * capitalCentavos) / totalCentavos;
+  return Math.ceil(capitalCentavos - (dato<number>(db, volvio) ?? 0) - pagado);
+}
 
 function desdeLaUltima({ cuadro }: PlanPropio, importe: number): Imputacion[] {
   let queda = importe;
