@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
-import { fila, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
+import { columna, fila, type Sql, sql, transaccion } from '#servidor/db/sql.ts';
+import { crearListaPrecio } from '#servidor/lib/catalogo/catalogos.ts';
+import { modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
+import { cambiarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { cambiarEstadoCheque } from '#servidor/lib/distribucion/cheques.ts';
 import { anotarEnvases, asignarEnvase, guardarEnvase } from '#servidor/lib/distribucion/envases.ts';
 import { anularRemito, entregarObra, obtenerObra } from '#servidor/lib/distribucion/obras.ts';
@@ -25,7 +28,8 @@ import {
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { type Campos, idDe } from '#servidor/lib/nucleo/entrada.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
-import { canceladoDe, devueltoDe } from '#servidor/lib/ventas/renglones.ts';
+import { configVentas } from '#servidor/lib/ventas/configVentas.ts';
+import { canceladoDe, devueltoDe, preciosEnLista } from '#servidor/lib/ventas/renglones.ts';
 import { MOTIVOS_DEVOLUCION } from '#shared/distribuidora.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { DUENO, vender } from '../../ventas.ts';
@@ -42,7 +46,9 @@ import {
   ultimoId,
   ultimos,
   unaDeCada,
+  variantes,
 } from '../elegir.ts';
+import { comoFerreteria } from './listas.ts';
 import { celularDe } from './preventa.ts';
 
 const JEFA = { id: AUTOR, esDueno: true, permisos: DUENO };
@@ -69,6 +75,10 @@ const DEVUELTO = sql`EXISTS (
   WHERE entidad = 'cobro_devuelto' AND entidad_id = c.id AND accion = 'crear' AND deshecha_por IS NULL)`;
 
 export const DISTRIBUCION: Ala = {
+  preparar(db) {
+    crearListaPrecio(db, 'Mayorista');
+  },
+
   pasos: [
     {
       nombre: 'anotar o cambiar un pedido',
@@ -82,6 +92,37 @@ export const DISTRIBUCION: Ala = {
         };
         guardarPedido(db, unaDeCada(uno, 5) ? pedido(t) : null, datos, JEFA);
       },
+    },
+    {
+      nombre: 'pedir para quien tiene su lista de precios',
+      peso: 1,
+      hacer: ({ db, uno }) =>
+        transaccion(db, () => {
+          const [clienteId, varianteId] = [uno(clientesActivos(db)), uno(variantes(db))];
+          const [productoId] = columna<number>(
+            db,
+            sql`SELECT producto_id FROM variantes WHERE id = ${varianteId}`,
+          );
+          const suya = uno(ids(db, sql`listas_precio WHERE principal = 0`));
+          modificarProducto(db, productoId ?? 0, { precios: { [suya]: importe(uno) } }, AUTOR, TODAS);
+          cambiarCliente(db, clienteId, { listaId: suya }, AUTOR);
+          // Only then does the till charge by lists.
+          const pedir = () => {
+            const listaId = configVentas(db).listas.find(({ id }) => id === suya)?.id ?? null;
+            const [renglon] = guardarPedido(
+              db,
+              null,
+              { clienteId, items: [{ varianteId, cantidad: 1 }] },
+              JEFA,
+            ).items;
+            assert.equal(
+              renglon?.precioCentavos,
+              preciosEnLista(db, { listaId, variantes: [varianteId] })[varianteId],
+            );
+          };
+          if (uno([true, false])) comoFerreteria(db, pedir);
+          else pedir();
+        }),
     },
     {
       nombre: 'autorizar un pedido',

@@ -92,7 +92,7 @@ const conLista = (db: Base, uno: Uno) =>
   uno(ids(db, sql`proveedores WHERE activo = 1 AND id IN (SELECT proveedor_id FROM proveedor_listas)`));
 
 /** The simulated shop is of no type, and these ask for its features. */
-function comoFerreteria(db: Base, hacer: () => unknown): void {
+export function comoFerreteria(db: Base, hacer: () => unknown): void {
   transaccion(db, () => {
     const rubro = leerAjuste(db, 'rubro') ?? null;
     guardarAjuste(db, 'rubro', 'ferreteria');

@@ -21,6 +21,7 @@ import {
   registrar,
 } from '../nucleo/auditoria.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
 import { vocabularioDe } from '../nucleo/rubro.ts';
 import { verificarNumeroLibre } from './codigos.ts';
 
@@ -268,9 +269,14 @@ function categoriaActiva(db: Base, id: number) {
 
 // --- Price lists ---------------------------------------------------------------------------------
 
-/** That list while there is one: orders and customers go on naming it once it was deleted. */
-export const listaVigente = (id: Sql | number | null) =>
-  sql`(SELECT id FROM listas_precio WHERE id = ${id} AND activo = 1)`;
+/**
+ * That list while there is one, and customers have their own: they, their orders and quotes go on naming it after it was
+ * deleted or the feature switched off.
+ */
+export const listaVigente = (db: Base, id: Sql | number | null) =>
+  funcionesActivas(db).has('listas_por_cliente')
+    ? sql`(SELECT id FROM listas_precio WHERE id = ${id} AND activo = 1)`
+    : sql`NULL`;
 
 export function crearListaPrecio(db: Base, escrito: unknown): number {
   const suNombre = limpiarNombre(escrito, 'la lista');

@@ -264,7 +264,7 @@ function leerPresupuestos(db: Base, cuales: Sql): Presupuesto[] {
   const presupuestos = filas<FilaPresupuesto>(
     db,
     sql`SELECT q.id, q.numero, q.fecha, q.vence, q.cliente_id AS clienteId, q.cliente, q.telefono,
-               ${listaVigente(sql`q.lista_id`)} AS listaId, q.descuento_centavos AS descuentoCentavos,
+               ${listaVigente(db, sql`q.lista_id`)} AS listaId, q.descuento_centavos AS descuentoCentavos,
                q.total_centavos AS totalCentavos, q.notas,
                CASE q.activo WHEN 1 THEN q.estado ELSE 'anulado' END AS estado,
                v.numero AS ventaNumero, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario
@@ -282,7 +282,7 @@ function leerPresupuestos(db: Base, cuales: Sql): Presupuesto[] {
         JOIN presupuestos q ON q.id = i.presupuesto_id
         JOIN variantes v ON v.id = i.variante_id
         JOIN productos p ON p.id = v.producto_id
-        LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${listaVigente(sql`q.lista_id`)}
+        LEFT JOIN precios l ON l.producto_id = p.id AND l.lista_id = ${listaVigente(db, sql`q.lista_id`)}
         WHERE i.presupuesto_id IN ${conjunto(presupuestos.map((p) => p.id))}
         ORDER BY i.id`,
   );

@@ -6,7 +6,7 @@ import type { Pedido, ResumenPedido } from '#servidor/lib/distribucion/pedidos/f
 import { ESTADOS_PEDIDO_ABIERTOS, proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { articuloDe } from '@/catalogo/articulos.ts';
-import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { useListasDeClientes } from '@/catalogo/catalogos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { tituloSaldo } from '@/clientes/saldo.ts';
@@ -55,9 +55,9 @@ export function FormularioPedido({
   alGuardar,
   alCerrar,
 }: Props & { pedido?: Pedido; renglones?: Renglon[] }) {
-  const { puede, tiene } = useSesion();
+  const { puede } = useSesion();
   const libres = puede('ventas', 'editar');
-  const listas = useCatalogos().listas.filter((lista) => !lista.principal);
+  const listas = useListasDeClientes();
   const personas = usePersonas();
   const borrador = useBorrador({ renglones });
   const [estaban] = useState(borrador.renglones);
@@ -136,7 +136,7 @@ export function FormularioPedido({
     >
       {cliente && <Credito cliente={cliente} {...credito} />}
       <CampoFecha porVenir label="Se entrega el" {...f.campo('entrega')} />
-      {tiene('listas_por_cliente') && listas.length > 0 && (
+      {listas.length > 0 && (
         <NativeSelect
           label="Lista de precios"
           data={comoOpciones(permitidas, 'Precio normal')}

@@ -2,7 +2,7 @@ import { Group, NativeSelect } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { entero, totalBase } from '#shared/ventas.ts';
-import { useCatalogos } from '@/catalogo/catalogos.ts';
+import { useCatalogos, useListasDeClientes } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoDinero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { comoOpciones, useFormulario } from '@/nucleo/componentes/formulario.ts';
@@ -26,9 +26,10 @@ export function NuevoPresupuesto({
   alCrear,
   alCerrar,
 }: PropsNuevo<Presupuesto> & { inicial?: Inicial }) {
-  const { puede, tiene } = useSesion();
+  const { puede } = useSesion();
   const libres = puede('ventas', 'editar');
-  const { listas } = useCatalogos();
+  const principal = useCatalogos().listas.find((lista) => lista.principal);
+  const otrasListas = useListasDeClientes();
   const borrador = useBorrador(inicial);
   const f = useFormulario<Datos>({
     dias: 7,
@@ -66,7 +67,6 @@ export function NuevoPresupuesto({
     },
   );
 
-  const otrasListas = tiene('listas_por_cliente') ? listas.filter((lista) => !lista.principal) : [];
   const usarSuLista = (cliente: Cliente) => {
     if (libres && otrasListas.some((l) => l.id === cliente.listaId)) f.cambiar({ listaId: cliente.listaId });
   };
@@ -87,7 +87,7 @@ export function NuevoPresupuesto({
           label="Lista de precios"
           value={listaId ?? ''}
           onChange={(evento) => f.cambiar({ listaId: Number(evento.currentTarget.value) || null })}
-          data={comoOpciones(otrasListas, listas.find((lista) => lista.principal)?.nombre ?? 'La de siempre')}
+          data={comoOpciones(otrasListas, principal?.nombre ?? 'La de siempre')}
         />
       )}
       {libres && (

@@ -88,7 +88,7 @@ export function leerPedido(db: Base, id: number): PedidoGuardado {
     Omit<PedidoGuardado, 'items' | 'autorizado'> & { autorizo: string | null; cuando: string | null }
   >(
     db,
-    sql`SELECT ${RESUMEN}, c.telefono, c.direccion, ${listaVigente(sql`p.lista_id`)} AS listaId, l.nombre AS lista, p.notas,
+    sql`SELECT ${RESUMEN}, c.telefono, c.direccion, ${listaVigente(db, sql`p.lista_id`)} AS listaId, l.nombre AS lista, p.notas,
                COALESCE(anoto.nombre, '') AS usuario, autorizo.nombre AS autorizo, p.autorizado_fecha AS cuando
         FROM pedidos p ${SUS_DATOS}
         LEFT JOIN listas_precio l ON l.id = p.lista_id

@@ -66,7 +66,7 @@ export function anotarPedido(
     }
     const cliente = leerCliente(db, datos.clienteId ?? antes?.cliente_id);
     const lista = leerLista(db, datos, antes, cliente, quien);
-    const listaId = dato<number | null>(db, sql`SELECT ${listaVigente(lista)}`) ?? null;
+    const listaId = dato<number | null>(db, sql`SELECT ${listaVigente(db, lista)}`) ?? null;
     const anteriores = antes ? itemsEntrada(db, antes.id) : [];
     const renglones = validarRenglones(
       db,

@@ -6,6 +6,7 @@ import { vender } from '#pruebas/ventas.ts';
 import { proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { borrarLista } from '../../catalogo/catalogos.ts';
+import { guardarAjuste } from '../../nucleo/ajustes.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { anularVenta } from '../../ventas/anular.ts';
 import { guardarHoja } from '../reparto/hojas.ts';
@@ -110,6 +111,7 @@ test('a preseller who left keeps the orders they took, and gets no others', () =
 
 test("an order takes its customer's list, and its prices survive a rise until it is delivered", () => {
   const { db, cerveza, almacen, pedir, pedido: leer, deuda } = mayorista();
+  guardarAjuste(db, 'rubro', 'distribuidora');
   db.exec(`
     INSERT INTO listas_precio (id, nombre) VALUES (50, 'Mayorista');
     INSERT INTO precios (producto_id, lista_id, precio_centavos) VALUES (1, 50, 800);
@@ -122,6 +124,11 @@ test("an order takes its customer's list, and its prices survive a rise until it
   const otro = pedir({}, EMPLEADO).id;
   entregarPedido(db, id, {}, EMPLEADO, TODAS);
   expect(deuda()).toBe(4000);
+
+  // As at the till, where nobody pays by a list then.
+  guardarAjuste(db, 'funciones_apagadas', ['listas_por_cliente']);
+  expect(pedir({}, EMPLEADO)).toMatchObject({ lista: null, totalCentavos: 10_000 });
+  guardarAjuste(db, 'funciones_apagadas', []);
 
   borrarLista(db, 50);
   // What the screen adds to it costs what it does without a list.

@@ -94,7 +94,7 @@ function clientesDe(db: Base): Promise<FilaCliente[]> {
     filas<FilaCliente>(
       db,
       sql`SELECT c.id, c.nombre, c.codigo, c.direccion, c.telefono, c.zona, c.dias_visita AS dias,
-                 ${listaVigente(sql`c.lista_id`)} AS listaId, c.preventista_id AS preventistaId, ${SALDO} AS deuda, c.tope_centavos AS tope,
+                 ${listaVigente(db, sql`c.lista_id`)} AS listaId, c.preventista_id AS preventistaId, ${SALDO} AS deuda, c.tope_centavos AS tope,
                  EXISTS (SELECT 1 FROM adjuntos WHERE entidad = 'cliente' AND entidad_id = c.id AND activo = 1
                                                   AND tipo LIKE 'image/%') AS conFoto,
                  c.ubicacion_lat IS NOT NULL AND c.ubicacion_lng IS NOT NULL AS conUbicacion
