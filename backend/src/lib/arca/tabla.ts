@@ -1,6 +1,7 @@
 import { type Ambiente, type Clase, type Letra, type Receptor, tipoComprobante } from '#shared/arca.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, filas, type Sql, sql } from '../../db/sql.ts';
+import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import type { Importes } from './importes.ts';
 
@@ -71,9 +72,7 @@ export const SE_FACTURA = sql`(
        SELECT n.total_centavos AS total, MAX(n.id) FROM comprobantes n
        WHERE n.venta_id = v.id AND ${NOTA_DE_CAMBIO} GROUP BY n.detalle))
   + (SELECT COALESCE(SUM(d.total_centavos + d.descuento_pago_centavos), 0)
-     FROM venta_items i JOIN venta_items d ON d.devuelve_item_id = i.id
-     JOIN ventas otra ON otra.id = d.venta_id AND otra.estado = 'cerrada'
-     WHERE i.venta_id = v.id))`;
+     FROM venta_items i JOIN ${vueltasDeRenglon(sql`i.id`)} WHERE i.venta_id = v.id))`;
 
 /**
  * Of a sale `v`: it was to be invoiced, and isn't. Whoever discarded what came with a backup found it at the agency,

@@ -2,7 +2,14 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, dato, filas, type Sql, sql } from '../../db/sql.ts';
 import { type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
 
-/** What the sales that stand have taken since an instant. They may be very many, so it is read in turns. */
+/**
+ * What the sales that stand have taken, and what came back in them. Since an instant they may be very many, so those are
+ * read in turns.
+ */
+
+/** Of a sold line: the lines `d` in which it came back, in the sales `dv`. More conditions may follow, with AND. */
+export const vueltasDeRenglon = (itemId: Sql | number) => sql`
+  venta_items d JOIN ventas dv ON d.devuelve_item_id = ${itemId} AND dv.id = d.venta_id AND dv.estado = 'cerrada'`;
 
 /** The quantities of the lines `i` that meet `cuales`, added up by variant. */
 export async function vendidoPorVariante(db: Base, desde: string, cuales: Sql): Promise<Map<number, number>> {

@@ -11,6 +11,7 @@ import {
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import { guardarAjuste, leerAjuste, leerJson } from '../nucleo/ajustes.ts';
 import { type Accion, type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { llevaCuentas } from '../nucleo/derechos.ts';
@@ -129,8 +130,7 @@ interface VueltaConPuntos {
 function loQueVolvioConPuntos(db: Base, ventaId: number): VueltaConPuntos[] {
   const vueltoDe = (cuales: Sql) => sql`
     (SELECT COALESCE(-SUM(d.total_centavos), 0) FROM venta_items i
-     JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
-     WHERE i.venta_id = v.id AND ${cuales})`;
+     JOIN ${vueltasDeRenglon(sql`i.id`)} WHERE i.venta_id = v.id AND ${cuales})`;
   return filas(
     db,
     sql`SELECT m.cliente_id AS clienteId, SUM(m.puntos) AS puntos,

@@ -3,6 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
 import { activarPerdidas, type Causa, moverStock } from '../catalogo/stock.ts';
+import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import { SALDO } from '../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
@@ -108,9 +109,7 @@ function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void 
   }
   const cambio = dato<number>(
     db,
-    sql`SELECT v.numero FROM venta_items i
-        JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas v ON v.id = d.venta_id
-        WHERE i.venta_id = ${id} AND v.estado = 'cerrada' LIMIT 1`,
+    sql`SELECT dv.numero FROM venta_items i JOIN ${vueltasDeRenglon(sql`i.id`)} WHERE i.venta_id = ${id} LIMIT 1`,
   );
   if (cambio !== undefined) {
     throw new ErrorUsuario(

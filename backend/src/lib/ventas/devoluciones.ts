@@ -3,6 +3,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { type PorVolver, precioQueVuelve, repartir } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, filasDeCada, sql } from '../../db/sql.ts';
+import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 
 /** What sold goods are worth when they come back, and what of it was ever paid. */
 
@@ -48,8 +49,7 @@ export function loQueQueda(db: Base, ventaIds: readonly number[]): Map<number, P
     db,
     sql`SELECT d.devuelve_item_id AS id, -SUM(d.cantidad) AS cantidad, -SUM(d.total_centavos) AS valorCentavos,
                SUM(d.descuento_pago_centavos) AS descuentoPagoCentavos
-        FROM venta_items d JOIN ventas v ON v.id = d.venta_id
-        WHERE d.devuelve_item_id IN ${conjunto([...quedan.keys()])} AND v.estado = 'cerrada'
+        FROM json_each(${JSON.stringify([...quedan.keys()])}) vendido JOIN ${vueltasDeRenglon(sql`vendido.value`)}
         GROUP BY d.devuelve_item_id`,
   );
   for (const { id, ...devuelto } of devueltos) {

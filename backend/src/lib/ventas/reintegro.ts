@@ -3,6 +3,7 @@ import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { descuentoDelReintegro, esMedio, type Medio, type MedioPago } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, filas, sql } from '../../db/sql.ts';
+import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import { anotarMovimiento } from '../clientes/cuenta.ts';
 import { SALDO } from '../clientes/ficha.ts';
 import { campos } from '../nucleo/entrada.ts';
@@ -262,16 +263,14 @@ export function devolucionConPlataDelSeguro(db: Base, ventaId: number): number |
     if (suya === 0) continue;
     const numero = dato<number>(
       db,
-      sql`SELECT r.numero FROM venta_items i
-          JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas r ON r.id = d.venta_id
-          WHERE i.venta_id = ${arreglo} AND r.estado = 'cerrada'
-          GROUP BY r.id
+      sql`SELECT dv.numero FROM venta_items i JOIN ${vueltasDeRenglon(sql`i.id`)} WHERE i.venta_id = ${arreglo}
+          GROUP BY dv.id
           HAVING ${suya} < 0 OR
-            MIN(-SUM(d.total_centavos + d.descuento_pago_centavos), -r.total_centavos - r.recargo_centavos) > (
+            MIN(-SUM(d.total_centavos + d.descuento_pago_centavos), -dv.total_centavos - dv.recargo_centavos) > (
               SELECT -TOTAL(m.importe_centavos) FROM cuenta_movimientos m
               JOIN ventas v ON v.id = m.de_venta_id JOIN ordenes_trabajo o ON o.id = v.orden_id
-              WHERE m.venta_id = r.id AND v.id = ${arreglo} AND m.cliente_id = o.aseguradora_id AND m.activo = 1)
-          ORDER BY r.id DESC LIMIT 1`,
+              WHERE m.venta_id = dv.id AND v.id = ${arreglo} AND m.cliente_id = o.aseguradora_id AND m.activo = 1)
+          ORDER BY dv.id DESC LIMIT 1`,
     );
     if (numero !== undefined) return numero;
   }

@@ -7,6 +7,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
 import { COSTO, esServicio, PRECIO } from '../catalogo/variantes.ts';
+import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import {
   CANTIDADES,
   type Campos,
@@ -366,9 +367,7 @@ export function canceladoDe(itemId: Sql | number): Sql {
 
 /** How much of a sold line has come back in sales that stand. */
 export function devueltoDe(itemId: Sql | number, cuales = sql``): Sql {
-  return sql`(SELECT ROUND(COALESCE(-SUM(d.cantidad), 0), 3)
-              FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
-              WHERE d.devuelve_item_id = ${itemId} AND dv.estado = 'cerrada' ${cuales})`;
+  return sql`(SELECT ROUND(COALESCE(-SUM(d.cantidad), 0), 3) FROM ${vueltasDeRenglon(itemId)} ${cuales})`;
 }
 
 export interface PrecioSinTicket {

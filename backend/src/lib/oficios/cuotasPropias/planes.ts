@@ -5,6 +5,7 @@ import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, fila, filas, filasDeCada, sql, unir } from '../../../db/sql.ts';
 import type { MedioCobro } from '../../caja/cobros.ts';
+import { vueltasDeRenglon } from '../../catalogo/vendido.ts';
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { contiene } from '../../nucleo/comparar.ts';
 import { listaDe, numeroDe } from '../../nucleo/entrada.ts';
@@ -151,8 +152,7 @@ export function ultimaVuelta(db: Base, ventaId: number): { numero: number; fecha
     sql`WITH RECURSIVE suyas (id) AS (
           SELECT ${ventaId}
           UNION
-          SELECT v.id FROM suyas JOIN venta_items i ON i.venta_id = suyas.id
-          JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas v ON v.id = d.venta_id AND v.estado = 'cerrada')
+          SELECT dv.id FROM suyas JOIN venta_items i ON i.venta_id = suyas.id JOIN ${vueltasDeRenglon(sql`i.id`)})
         SELECT numero, fecha FROM ventas WHERE id IN (SELECT id FROM suyas) AND total_centavos < 0
         ORDER BY fecha DESC, id DESC LIMIT 1`,
   );
