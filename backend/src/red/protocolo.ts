@@ -136,7 +136,7 @@ export interface VentaSinConexion {
    * A sale as a till sends it, with the prices charged and its promotions in `descuentoCentavos`. Each payment says
    * its `recargoCentavos`, negative for a discount and also when 0. `autorizacion` is {usuarioId}, without the PIN.
    * `enDudaDesde` is when the sale may have reached the main PC unheard, if it may.
-   * `altas` tells the rows that it names from others with their ids (`ventas/lazos.ts`), and `vendio` is the name of
+   * `altas` tells the rows that it names from others with their ids (`ventas/altas.ts`), and `vendio` is the name of
    * whoever sold, should a restore have taken their id.
    */
   entrada: Campos;

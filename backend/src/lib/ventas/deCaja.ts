@@ -14,8 +14,8 @@ import { funcionesActivas } from '../nucleo/funciones.ts';
 import { puestoActual } from '../nucleo/peticion.ts';
 import { seRestauroDesde } from '../nucleo/restaurando.ts';
 import { obtenerUsuario, type Usuario, usuarioLlamado } from '../nucleo/usuarios.ts';
+import { filasAjenas, sinFilasAjenas } from './altas.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
-import { lazosAjenos, sinLazosAjenos } from './lazos.ts';
 import { guardarEspera, leerEspera, marcarCobrada, retomarEspera, yaCobrada } from './mostrador.ts';
 import { anotarDiferencia, registrarVenta } from './registrar.ts';
 import { vecinosDe } from './vecinos.ts';
@@ -30,7 +30,7 @@ export function registrarVentaDeCaja(
 ): Venta {
   return unaSolaVez(db, idVenta ?? '', () => {
     // One that a till had set aside, and that nobody has looked at since.
-    if (lazosAjenos(db, entrada).length > 0) {
+    if (filasAjenas(db, entrada).length > 0) {
       throw new ErrorUsuario('Se restauró una copia de seguridad: descartá esta venta y hacela de nuevo.');
     }
     const enEspera = (idVenta ?? '').slice(0, LARGO_ID);
@@ -52,7 +52,7 @@ export function registrarVentaDeCaja(
 export function recibirVentaSinConexion(db: Base, datos: Campos): VentaRecibida {
   const idLocal = texto(datos.idLocal);
   if (idLocal === '' || !datos.entrada) throw new ErrorUsuario('Faltan datos de la venta.');
-  const entrada = sinLazosAjenos(db, { ...campos(datos.entrada), usuarioId: datos.usuarioId });
+  const entrada = sinFilasAjenas(db, { ...campos(datos.entrada), usuarioId: datos.usuarioId });
 
   const { venta, repetida } = unaSolaVez(db, idLocal, () => {
     const usuario = obtenerUsuario(db, idDe(entrada.usuarioId)) ?? usuarioLlamado(db, texto(entrada.vendio));

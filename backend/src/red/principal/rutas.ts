@@ -7,8 +7,8 @@ import { ErrorRestaurando } from '../../lib/nucleo/restaurando.ts';
 import { decirRechazo } from '../../lib/nucleo/rubro.ts';
 import type { Sesiones } from '../../lib/nucleo/sesiones.ts';
 import { marcaDePin, obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
+import { filasAjenas } from '../../lib/ventas/altas.ts';
 import { recibirEspera, recibirVentaSinConexion } from '../../lib/ventas/deCaja.ts';
-import { lazosAjenos } from '../../lib/ventas/lazos.ts';
 import { siguenEnEspera } from '../../lib/ventas/mostrador.ts';
 import { requiereDueno, usuarioDe } from '../../middleware/guardias.ts';
 import { creado, type Peticion, Respuesta, Router } from '../../rutas/router.ts';
@@ -94,7 +94,7 @@ function recibirVenta(db: Base, datos: Campos): VentaRecibida | Respuesta {
     const { estado, message: mensaje, comoSeguir } = decirRechazo(db, error);
     const rechazo = {
       error: { mensaje, comoSeguir },
-      ajenos: lazosAjenos(db, campos(datos.entrada)),
+      ajenos: filasAjenas(db, campos(datos.entrada)),
     };
     return new Respuesta((res) => void res.status(estado).json(rechazo));
   }

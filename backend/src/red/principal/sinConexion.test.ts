@@ -129,7 +129,7 @@ test('a malformed sale is refused in words and leaves nothing, so it can be sent
 
 test('a sale tied to what a restore took away is booked without the tie', async () => {
   const { items, anotada } = await local();
-  const lazos = {
+  const nombradas = {
     listaId: 99,
     vendedorId: 99,
     mascotaId: 99,
@@ -139,7 +139,7 @@ test('a sale tied to what a restore took away is booked without the tie', async 
   };
   for (const medio of ['sena', 'sena_encargo']) {
     const pagos = [{ medio, refId: 99, importeCentavos: 900_00 }];
-    const venta = await anotada({ ...lazos, items: [{ ...items[0], senaItemId: 99 }], pagos });
+    const venta = await anotada({ ...nombradas, items: [{ ...items[0], senaItemId: 99 }], pagos });
     expect(venta.totalCentavos).toBe(900_00);
   }
 });

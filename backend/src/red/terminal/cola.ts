@@ -33,8 +33,8 @@ import {
 } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario, esDano, siSeLee } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
+import { claveDeFila } from '../../lib/ventas/altas.ts';
 import { obtenerVenta, type Venta } from '../../lib/ventas/ficha.ts';
-import { lazo } from '../../lib/ventas/lazos.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import type { VentaSinConexion } from '../protocolo.ts';
 import { DIAS_GUARDADA, olvidarLosIds, TABLA_ESPERAS } from './esperas.ts';
@@ -377,7 +377,7 @@ export function renglonesPendiente(
   const enLaCopia = copia && ventaDeLaCopia(copia, id);
   const clienteId = enLaCopia?.clienteId;
   const ajenos = Array.isArray(entrada.ajenos) ? entrada.ajenos : [];
-  const vale = (tabla: string, id: number) => !ajenos.includes(lazo(tabla, id));
+  const vale = (tabla: string, id: number) => !ajenos.includes(claveDeFila(tabla, id));
   const leidos = items.map((item) =>
     copia && vale('variantes', idDe(item.varianteId)) ? renglonParaCargar(copia, item) : undefined,
   );

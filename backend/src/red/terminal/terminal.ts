@@ -9,7 +9,7 @@ import { type Campos, campos } from '../../lib/nucleo/entrada.ts';
 import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { obtenerUsuario } from '../../lib/nucleo/usuarios.ts';
-import { altasDe } from '../../lib/ventas/lazos.ts';
+import { altasDe } from '../../lib/ventas/altas.ts';
 import { ENCABEZADO_RESTAURADA } from '../../middleware/restaurando.ts';
 import type { RespuestaDeLaPrincipal } from '../cifrado.ts';
 import {

@@ -33,13 +33,13 @@ const CON_SU_FECHA: Readonly<Record<string, Sql>> = {
 
 const INEXISTENTE = -1;
 
-export const lazo = (tabla: string, id: number) => `${tabla}:${id}`;
+export const claveDeFila = (tabla: string, id: number) => `${tabla}:${id}`;
 
 /** At the register: when each row that the sale names was made. It travels as the sale's `altas`. */
 export function altasDe(db: Base, entrada: Campos): Campos {
   const altas: Record<string, string | undefined> = {};
-  cambiarLazos(entrada, (tabla, id) => {
-    altas[lazo(tabla, id)] = creado(db, tabla, id);
+  cambiarFilas(entrada, (tabla, id) => {
+    altas[claveDeFila(tabla, id)] = creado(db, tabla, id);
     return id;
   });
   return altas;
@@ -50,7 +50,7 @@ const PAPELES = ['ordenes_trabajo', 'turnos', 'pedidos', 'senas', 'encargos'];
 /** At the register, whose copy may be older than a paper: there it would pass for one that was delivered already. */
 export function leFaltaUnPapel(db: Base, entrada: Campos): boolean {
   let falta = false;
-  cambiarLazos(entrada, (tabla, id) => {
+  cambiarFilas(entrada, (tabla, id) => {
     falta ||= PAPELES.includes(tabla) && creado(db, tabla, id) === undefined;
     return id;
   });
@@ -58,32 +58,32 @@ export function leFaltaUnPapel(db: Base, entrada: Campos): boolean {
 }
 
 /** At the main PC: the sale misses whatever isn't the row that it meant. Its customer it can do without. */
-export function sinLazosAjenos(db: Base, entrada: Campos): Campos {
-  return cambiarLazos(entrada, (tabla, id) => {
+export function sinFilasAjenas(db: Base, entrada: Campos): Campos {
+  return cambiarFilas(entrada, (tabla, id) => {
     if (!esAjena(db, entrada, tabla, id)) return id;
     return tabla === 'clientes' ? null : INEXISTENTE;
   });
 }
 
-/** Those that aren't the rows that the sale meant, as `lazo` names them. */
-export function lazosAjenos(db: Base, entrada: Campos): string[] {
+/** Those that aren't the rows that the sale meant, as `claveDeFila` names them. */
+export function filasAjenas(db: Base, entrada: Campos): string[] {
   const ajenos: string[] = [];
-  cambiarLazos(entrada, (tabla, id) => {
-    if (esAjena(db, entrada, tabla, id)) ajenos.push(lazo(tabla, id));
+  cambiarFilas(entrada, (tabla, id) => {
+    if (esAjena(db, entrada, tabla, id)) ajenos.push(claveDeFila(tabla, id));
     return id;
   });
   return ajenos;
 }
 
 function esAjena(db: Base, { altas }: Campos, tabla: string, id: number): boolean {
-  const alta = textoONulo(campos(altas)[lazo(tabla, id)]);
+  const alta = textoONulo(campos(altas)[claveDeFila(tabla, id)]);
   return alta !== null && alta !== creado(db, tabla, id);
 }
 
 const creado = (db: Base, tabla: string, id: number) =>
   dato<string>(db, sql`SELECT creado FROM ${CON_SU_FECHA[tabla] ?? nombre(tabla)} WHERE id = ${id}`);
 
-function cambiarLazos(entrada: Campos, cambiar: (tabla: string, id: number) => number | null): Campos {
+function cambiarFilas(entrada: Campos, cambiar: (tabla: string, id: number) => number | null): Campos {
   const en = (datos: Campos, tablas: Record<string, string> = {}) => {
     const cambiados = { ...datos };
     for (const [campo, tabla] of Object.entries(tablas)) {
