@@ -38,6 +38,7 @@ export const SE_CONSERVAN = [
   AJUSTE_COPIAS,
   'rescate',
   AJUSTE_NUBE,
+  AJUSTE_RED,
   AJUSTE_PENDIENTES,
   AJUSTE_ADELANTADAS,
   // The agency gives no other ticket for as long as this one lasts.
@@ -149,38 +150,38 @@ function leerOtra(archivo: string, usar: (otra: Base) => void): void {
   }
 }
 
+type Puesto = Record<string, Valor> & { id: number; clave: string };
+
 function conservar(antes: Base, copia: Base): void {
+  const puestos = siSeLee(() => filas<Puesto>(antes, sql`SELECT * FROM puestos`)) ?? [];
+  const seAbre = campos(leerAjuste(copia, AJUSTE_RED)).activa === true && traeCajas(copia, puestos);
   for (const clave of SE_CONSERVAN) {
     const valor = siSeLee(() => leerAjuste(antes, clave));
     if (valor !== undefined) guardarAjuste(copia, clave, valor);
   }
-  conservarCajas(antes, copia);
+  if (seAbre) guardarAjuste(copia, AJUSTE_RED, { activa: true });
+  for (const puesto of puestos) conservarPuesto(copia, puesto);
   repetirAvisos(copia, siSeLee(() => avisosVigentes(antes, copia)) ?? []);
 }
 
-type Puesto = Record<string, Valor> & { id: number; clave: string };
+/**
+ * Registers that this PC doesn't know were another one's, whose place it takes: they look for it, and may have sales
+ * waiting. Only its key tells a register, since every PC gives out the same numbers.
+ */
+function traeCajas(copia: Base, conocidas: readonly Puesto[]): boolean {
+  const claves = new Set(conocidas.map(({ clave }) => clave));
+  return columna<string>(copia, sql`SELECT clave FROM puestos WHERE activo = 1`).some((c) => !claves.has(c));
+}
 
 /**
- * This PC's registers stay as they are today: who was removed doesn't get in again. Those that only the copy knows were
- * another PC's, whose place this one takes: they look for it, and may have sales waiting. Only its key tells a register,
- * since every PC gives out the same numbers. One whose number is another's in the copy, with its shifts, has to be
- * connected again.
+ * As it is today: one that was removed doesn't get in again. Where its number is another's in the copy, which has its
+ * shifts under it, it has to be connected again.
  */
-function conservarCajas(antes: Base, copia: Base): void {
-  const deHoy = siSeLee(() => filas<Puesto>(antes, sql`SELECT * FROM puestos`)) ?? [];
-  const claves = new Set(deHoy.map(({ clave }) => clave));
-  const laBuscan = columna<string>(copia, sql`SELECT clave FROM puestos WHERE activo = 1`).some(
-    (clave) => !claves.has(clave),
+function conservarPuesto(copia: Base, puesto: Puesto): void {
+  const columnas = unir(Object.keys(puesto).map(nombre), ', ');
+  ejecutar(
+    copia,
+    sql`REPLACE INTO puestos (${columnas}) SELECT ${lista(Object.values(puesto))}
+        WHERE NOT EXISTS (SELECT 1 FROM puestos WHERE id = ${puesto.id} AND clave <> ${puesto.clave})`,
   );
-  const red = siSeLee(() => leerAjuste(antes, AJUSTE_RED));
-  if (red !== undefined && (!laBuscan || campos(red).activa === true)) guardarAjuste(copia, AJUSTE_RED, red);
-
-  for (const puesto of deHoy) {
-    const columnas = unir(Object.keys(puesto).map(nombre), ', ');
-    ejecutar(
-      copia,
-      sql`REPLACE INTO puestos (${columnas}) SELECT ${lista(Object.values(puesto))}
-          WHERE NOT EXISTS (SELECT 1 FROM puestos WHERE id = ${puesto.id} AND clave <> ${puesto.clave})`,
-    );
-  }
 }
