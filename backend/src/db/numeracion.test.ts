@@ -51,12 +51,19 @@ describe.each(['clientes', 'proveedores'] as const)('los números de %s', (tabla
   });
 
   it('no se hacen esperar con 20.000 cargados', () => {
-    // Of the processor, which other programs don't lengthen.
-    const inicio = process.cpuUsage();
     const { agregar, codigos } = baseCon(20_000);
     agregar('999999999');
-    for (let i = 0; i < 2_000; i++) agregar(null);
-    expect(process.cpuUsage(inicio).user).toBeLessThan(5_000_000);
+    // The quickest of many, which neither another program nor this one's memory held up.
+    const masRapida = (codigo: (vez: number) => string | null) =>
+      Math.min(
+        ...Array.from({ length: 1000 }, (_, vez) => {
+          const inicio = performance.now();
+          agregar(codigo(vez));
+          return performance.now() - inicio;
+        }),
+      );
+    const conCodigo = masRapida((vez) => `A-${vez}`);
+    expect(masRapida(() => null) / conCodigo).toBeLessThan(20);
     expect(new Set(codigos()).size).toBe(22_001);
   });
 });
