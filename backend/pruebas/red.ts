@@ -15,9 +15,11 @@ import {
 } from '#servidor/red/cifrado.ts';
 import { ENCABEZADO_HORA, ENCABEZADO_PUESTO, RUTAS } from '#servidor/red/protocolo.ts';
 import type { Rubro } from '#shared/rubros.ts';
-import { type Comercio, comercioDePrueba, type Respuesta } from './servidor.ts';
+import { type Comercio, comercioDePrueba, type Persona, type Respuesta } from './servidor.ts';
 
-export interface Principal extends Comercio {
+export interface Principal extends Comercio, RedDelLocal {}
+
+interface RedDelLocal {
   /** Where its registers reach it, at 127.0.0.1. */
   puertoRed: number;
   /** What "Conectar una caja" shows. */
@@ -31,11 +33,14 @@ export async function principalDePrueba(
   opciones: Opciones = {},
 ): Promise<Principal> {
   const comercio = await comercioDePrueba(rubro, opciones);
-  const { dueno } = comercio;
+  return { ...comercio, ...(await abrirRed(comercio.dueno, () => comercio.red.puerto())) };
+}
+
+/** Switches it on at any main PC. */
+export async function abrirRed(dueno: Persona, puerto: () => number): Promise<RedDelLocal> {
   exigir(await dueno.put('/red', { activa: true }));
   return {
-    ...comercio,
-    puertoRed: comercio.red.puerto(),
+    puertoRed: puerto(),
     codigo: async () => exigir(await dueno.post('/red/codigo')).codigo.codigo,
     confirmar: async (puestoId) => void exigir(await dueno.post(`/red/puestos/${puestoId}/confirmar`)),
   };
@@ -75,7 +80,10 @@ export interface Sobre {
 export type CajaAMano = Awaited<ReturnType<typeof cajaAMano>>;
 
 /** A register that is no more than its key, for trying the main PC with whatever can be put in an envelope. */
-export async function cajaAMano(principal: Principal, { nombre = 'Caja 2', confirmada = true } = {}) {
+export async function cajaAMano(
+  principal: RedDelLocal & Pick<Principal, 'dueno'>,
+  { nombre = 'Caja 2', confirmada = true } = {},
+) {
   const codigo = await principal.codigo();
   const { privada, publica } = nuevoPar();
   const alta = exigir(await enClaro(principal.puertoRed, RUTAS.emparejar, { codigo, nombre, publica }));

@@ -1,11 +1,16 @@
+import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { connect } from 'node:net';
+import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
-import { expect, test } from 'vitest';
-import { producto } from '#pruebas/catalogo.ts';
+import { expect, onTestFinished, test } from 'vitest';
+import { AISLADO } from '#pruebas/aislado.ts';
+import { carpetaDePrueba } from '#pruebas/carpeta.ts';
 import { negativa } from '#pruebas/copias.ts';
-import { cajaAMano, principalDePrueba } from '#pruebas/red.ts';
-import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
+import { deUnaPieza } from '#pruebas/deUnaPieza.ts';
+import { puertoFijo } from '#pruebas/linea.ts';
+import { abrirRed, cajaAMano, principalDePrueba } from '#pruebas/red.ts';
+import { configurarComercio } from '#pruebas/servidor.ts';
 import { crearZip } from '../lib/archivos/planilla/zip.ts';
 import { RUTA_CIFRADA } from './cifrado.ts';
 import { RUTAS } from './protocolo.ts';
@@ -40,27 +45,54 @@ function libroRepetido() {
   ]);
 }
 
-test('whatever a hostile device sends, the next scan is answered and the memory holds', async () => {
-  const principal = await principalDePrueba();
-  const { dueno } = principal;
-  producto(principal.db, 'Alfajor', { codigos: ['7790001'] });
-  const caja = await cajaAMano(principal);
-  const enLinea = Number(new URL((await servicioEnLineaReal()).url).port);
+/** The services have their process to themselves: what other tests left in this one's memory isn't theirs. */
+async function inundable() {
+  const puertoRed = await puertoFijo();
+  const programa = await deUnaPieza(join(import.meta.dirname, '../../pruebas/inundable.ts'));
+  const carpetas = [carpetaDePrueba(), carpetaDePrueba()] as const;
+  const opciones = { ...AISLADO, carpetaDatos: carpetas[0], puertoRed };
+  const proceso = fork(programa, [JSON.stringify(opciones), carpetas[1]], {
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+  });
+  onTestFinished(async () => {
+    proceso.kill('SIGKILL');
+    await once(proceso, 'exit');
+  });
+  const [urls] = await once(proceso, 'message');
+  const { dueno } = await configurarComercio(urls.principal, 'supermercado');
+  const caja = await cajaAMano({ dueno, ...(await abrirRed(dueno, () => puertoRed)) });
+  return {
+    dueno,
+    caja,
+    puertos: [puertoRed, ...[urls.principal, urls.enLinea].map((url) => Number(new URL(url).port))],
+    async usado() {
+      proceso.send('');
+      const [uso] = await once(proceso, 'message');
+      return { segundos: (uso.userCPUTime + uso.systemCPUTime) / 1e6, megas: uso.maxRSS / 1024 };
+    },
+  };
+}
 
+test('whatever a hostile device sends, the next scan is answered and the memory holds', async () => {
+  const { dueno, caja, puertos, usado } = await inundable();
+  await dueno.post('/productos', { nombre: 'Alfajor', codigos: [{ codigo: '7790001' }] });
+
+  /** The most that it worked before it answered a scan, and how much its memory grew. */
   async function durante<T>(ataque: Promise<T>) {
-    const memoria = () => process.resourceUsage().maxRSS / 1024;
-    const antes = memoria();
+    const antes = await usado();
     let espera = 0;
     let sigue = true;
     const fin = ataque.finally(() => {
       sigue = false;
     });
+    let ahora = antes;
     while (sigue) {
-      const desde = performance.now();
       expect((await dueno.get('/productos/leer-codigo?codigo=7790001')).estado).toBe(200);
-      espera = Math.max(espera, performance.now() - desde);
+      const despues = await usado();
+      espera = Math.max(espera, despues.segundos - ahora.segundos);
+      ahora = despues;
     }
-    return { respuesta: await fin, segundos: espera / 1000, megas: memoria() - antes };
+    return { respuesta: await fin, segundos: espera, megas: ahora.megas - antes.megas };
   }
   const muchas = <T>(cuantas: number, una: () => T) => Promise.all(Array.from({ length: cuantas }, una));
 
@@ -72,7 +104,7 @@ test('whatever a hostile device sends, the next scan is answered and the memory 
   };
   const deAUnByte = Buffer.from('1\r\nx\r\n'.repeat(100_000));
   const enPedazos = { 'tvl-puesto': caja.id, 'tvl-hora': Date.now(), 'transfer-encoding': 'chunked' };
-  const ataques = [principal.puertoRed, Number(new URL(principal.url).port), enLinea].flatMap((puerto) => [
+  const ataques = puertos.flatMap((puerto) => [
     () => muchas(5, () => mandar(puerto, RUTAS.emparejar, comprimida, bomba)),
     () => muchas(40, () => mandar(puerto, RUTA_CIFRADA, enPedazos, deAUnByte)),
   ]);
