@@ -11,7 +11,6 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
-import { devolucionConPlataDelSeguro } from './reintegro.ts';
 import { devueltoDe, QUE_SALIO } from './renglones.ts';
 import { salidasDeVenta } from './salidas.ts';
 import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
@@ -29,7 +28,6 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
     controlarAnulacion(db, venta);
     const razon = textoOpcional(motivo, 120);
 
-    const yaTeniaDelSeguro = devolucionConPlataDelSeguro(db, ventaId) !== undefined;
     vecinos.obras.controlarSinEntregas(db, ventaId);
     devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
@@ -42,7 +40,6 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
                             anulada_usuario = ${usuarioId}, anulada_motivo = ${razon}
           WHERE id = ${ventaId}`,
     );
-    if (!yaTeniaDelSeguro) controlarParteDelSeguro(db, ventaId, false);
     vecinos.obras.actualizarObras(db, ventaId);
     vecinos.facturacion.alAnularVenta(db, ventaId, usuarioId);
     registrar(db, {
@@ -53,7 +50,10 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
       descripcion: `Anuló la venta N.º ${venta.numero} de ${formatearImporte(venta.totalCentavos)}${
         razon ? ` (${razon})` : ''
       }`,
-      antes: { ventaId, vales, pedido, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
+      antes: {
+        ...{ ventaId, vales, pedido, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
+        delSeguro: vueltasDelSeguro(db, ventaId),
+      },
     });
     return obtenerVenta(db, ventaId);
   });
@@ -63,7 +63,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
 
 export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const vecinos = vecinosDe(db);
-  const { ventaId, vales, pedido, orden } = campos(antes);
+  const { ventaId, vales, pedido, orden, delSeguro = [] } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
   vecinos.pedidos.controlarVentaDelReparto(db, venta.id, true);
@@ -72,7 +72,12 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
     throw new ErrorUsuario('No se puede deshacer: la orden cambió después de esa venta.');
   }
 
-  const yaTeniaDelSeguro = devolucionConPlataDelSeguro(db, venta.id) !== undefined;
+  if (`${delSeguro}` !== `${vueltasDelSeguro(db, venta.id)}`) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: lo que paga el seguro de ese arreglo cambió con otra devolución.',
+      CARGALA_DE_NUEVO,
+    );
+  }
   volverASacarStock(db, venta, quien);
   // In force from here on, so that what it uses is counted as every other sale's.
   ejecutar(
@@ -81,7 +86,6 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
         WHERE id = ${venta.id}`,
   );
   deshacerPagosEspeciales(db, venta.id, true, quien);
-  if (!yaTeniaDelSeguro) controlarParteDelSeguro(db, venta.id, true);
   if (pedido) vecinos.pedidos.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
   // Not one that somebody had annulled before.
   const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
@@ -115,6 +119,14 @@ function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void 
     throw new ErrorUsuario(
       `No se puede anular: parte de esta venta volvió en el cambio de la venta N.º ${cambio}.`,
       `Anulá primero la venta N.º ${cambio}.`,
+    );
+  }
+  const ultima = vueltasDelSeguro(db, id).at(-1) ?? 0;
+  if (ultima > id) {
+    const { numero } = obtenerVenta(db, ultima);
+    throw new ErrorUsuario(
+      `No se puede anular: de ese arreglo también volvió algo en la venta N.º ${numero}, y cambiaría lo que paga el seguro.`,
+      `Anulá primero la venta N.º ${numero}.`,
     );
   }
 }
@@ -177,19 +189,18 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
   }
 }
 
-/** Once the accounts and the returns in force are as they would be. What was wrong before is no reason to refuse. */
-function controlarParteDelSeguro(db: Base, ventaId: number, reaplicar: boolean): void {
-  const otra = devolucionConPlataDelSeguro(db, ventaId);
-  if (otra === undefined) return;
-  if (reaplicar) {
-    throw new ErrorUsuario(
-      'No se puede deshacer: lo que paga el seguro de ese arreglo cambió con otra devolución.',
-      CARGALA_DE_NUEVO,
-    );
-  }
-  throw new ErrorUsuario(
-    `No se puede anular: de ese arreglo también volvió algo en la venta N.º ${otra}, y cambiaría lo que paga el seguro.`,
-    `Anulá primero la venta N.º ${otra}.`,
+/**
+ * The other returns in force of the same insured repairs. Each took off the insurer's part what those before it had left:
+ * so the latest is annulled first, and done again last.
+ */
+function vueltasDelSeguro(db: Base, ventaId: number): number[] {
+  return columna(
+    db,
+    sql`SELECT DISTINCT dv.id FROM venta_items suyo
+        JOIN venta_items i ON i.id = suyo.devuelve_item_id JOIN ventas v ON v.id = i.venta_id
+        JOIN ordenes_trabajo o ON o.id = v.orden_id AND o.aseguradora_id IS NOT NULL
+        JOIN venta_items otro ON otro.venta_id = v.id JOIN ${vueltasDeRenglon(sql`otro.id`)}
+        WHERE suyo.venta_id = ${ventaId} AND dv.id <> ${ventaId} ORDER BY dv.id`,
   );
 }
 

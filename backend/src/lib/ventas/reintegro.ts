@@ -2,8 +2,7 @@ import { alcanza } from '#shared/permisos.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { descuentoDelReintegro, esMedio, type Medio, type MedioPago } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, filas, sql } from '../../db/sql.ts';
-import { vueltasDeRenglon } from '../catalogo/vendido.ts';
+import { columna, conjunto, ejecutar, filas, sql } from '../../db/sql.ts';
 import { anotarMovimiento } from '../clientes/cuenta.ts';
 import { SALDO } from '../clientes/ficha.ts';
 import { campos } from '../nucleo/entrada.ts';
@@ -244,35 +243,4 @@ function deudasEnCuenta(db: Base, ventaIds: readonly number[]): DeudaDeVenta[] {
     aseguradora: aseguradora === 1,
     saldoCentavos: aseguradora === 1 ? Infinity : saldoCentavos,
   }));
-}
-
-/**
- * Whose money a return of an insured repair gives back depends on those before it. Once one of them is annulled, or done
- * again, a customer may have what is the insurer's: this is the number of the sale that gave it to them.
- */
-export function devolucionConPlataDelSeguro(db: Base, ventaId: number): number | undefined {
-  const arreglos = columna<number>(
-    db,
-    sql`SELECT DISTINCT v.id FROM venta_items d
-        JOIN venta_items i ON i.id = d.devuelve_item_id JOIN ventas v ON v.id = i.venta_id
-        JOIN ordenes_trabajo o ON o.id = v.orden_id AND o.aseguradora_id IS NOT NULL
-        WHERE d.venta_id = ${ventaId}`,
-  );
-  for (const arreglo of arreglos) {
-    const suya = deudasEnCuenta(db, [arreglo]).find((d) => d.aseguradora)?.importeCentavos ?? 0;
-    if (suya === 0) continue;
-    const numero = dato<number>(
-      db,
-      sql`SELECT dv.numero FROM venta_items i JOIN ${vueltasDeRenglon(sql`i.id`)} WHERE i.venta_id = ${arreglo}
-          GROUP BY dv.id
-          HAVING ${suya} < 0 OR
-            MIN(-SUM(d.total_centavos + d.descuento_pago_centavos), -dv.total_centavos - dv.recargo_centavos) > (
-              SELECT -TOTAL(m.importe_centavos) FROM cuenta_movimientos m
-              JOIN ventas v ON v.id = m.de_venta_id JOIN ordenes_trabajo o ON o.id = v.orden_id
-              WHERE m.venta_id = dv.id AND v.id = ${arreglo} AND m.cliente_id = o.aseguradora_id AND m.activo = 1)
-          ORDER BY dv.id DESC LIMIT 1`,
-    );
-    if (numero !== undefined) return numero;
-  }
-  return undefined;
 }
