@@ -116,6 +116,27 @@ test('an article that the shop never had is loaded while it is bought, and its p
   expect(productos).toMatchObject([{ nombre: 'Garrapiñada', stock: 3, costoCentavos: 50_000 }]);
 });
 
+test('whoever types a purchase that a stock count had found is asked once, and two Enters answer nothing', async () => {
+  const { pagina, pulsar, teclear, escanear, dialogo, enCampo, dueno, alfajor } =
+    await kiosco('/compras/nueva');
+  const recuento = `/recuentos/${(await dueno.post('/recuentos')).cuerpo.id}`;
+  await dueno.post(`${recuento}/contar`, { varianteId: alfajor.varianteId, cantidad: 44 });
+  await dueno.post(`${recuento}/aplicar`, { conMovido: true });
+
+  await enCampo('Productos');
+  await escanear(ALFAJOR);
+  await enCampo('Cantidad de Alfajor');
+  await teclear('24');
+  await pulsar('F4');
+  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
+  await pagina.keyboard.press('Enter');
+  await pagina.keyboard.press('Enter');
+  await dice(dialogo('¿Esta mercadería llega ahora?')).toContain('encontró de más: Alfajor (24)');
+  await pulsar('F6');
+  await dialogo(/^Compra N.º 1/).waitFor();
+  expect(alfajor.stock()).toBe(44);
+});
+
 test('a long order is received past its deleted article, and asks for a cost that is far down', async () => {
   const t = await kiosco('/compras');
   const { pagina, pulsar, teclear, dialogo, enCampo, yerba, fideos, alfajor } = t;
