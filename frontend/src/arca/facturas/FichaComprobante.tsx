@@ -15,11 +15,12 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { BotonQuitar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { EstadoComprobante } from '@/ventas/comprobantes/celdas.tsx';
+import { estadoDe } from '@/ventas/comprobantes/celdas.tsx';
 import { estaPendiente, notaDe } from '@/ventas/comprobantes/deVenta.ts';
 import { documentoDe, esDePrueba, tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { Importes } from '@/ventas/Importes.tsx';
@@ -53,7 +54,7 @@ export function FichaComprobante({
       titulo={tituloDe(c)}
       detalle={
         <>
-          <EstadoComprobante comprobante={c} />
+          <Insignia estado={estadoDe(c)} />
           {formatearDinero(c.totalCentavos)} · Pedida: {cuando(c.creado)}
         </>
       }

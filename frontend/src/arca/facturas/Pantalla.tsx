@@ -25,7 +25,7 @@ import { formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { estadoDe } from '@/ventas/comprobantes/celdas.tsx';
 import { estaPendiente } from '@/ventas/comprobantes/deVenta.ts';
-import { CONFIGURACION, documentoDe, esDePrueba } from '@/ventas/comprobantes/textos.ts';
+import { CONFIGURACION, documentoDe } from '@/ventas/comprobantes/textos.ts';
 import { FichaComprobante } from './FichaComprobante.tsx';
 import { VENTAS_SIN_FACTURA } from './inicio.ts';
 import { useResumen } from './resumen.ts';
@@ -36,11 +36,7 @@ const COLUMNAS: readonly Columna<Comprobante>[] = [
     titulo: 'Comprobante',
     ancho: 10,
     celda: (c) => (
-      <Doble
-        detalle={c.numero === null && esDePrueba(c) ? 'De prueba' : numeroComprobante(c.puntoVenta, c.numero)}
-      >
-        {c.nombre}
-      </Doble>
+      <Doble detalle={c.numero !== null && numeroComprobante(c.puntoVenta, c.numero)}>{c.nombre}</Doble>
     ),
   },
   {

@@ -5,9 +5,10 @@ import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { EnAcciones } from '@/nucleo/componentes/Ficha.tsx';
+import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { EstadoComprobante } from '@/ventas/comprobantes/celdas.tsx';
+import { estadoDe } from '@/ventas/comprobantes/celdas.tsx';
 import { facturaVigente } from '@/ventas/comprobantes/deVenta.ts';
 import { tituloDe } from '@/ventas/comprobantes/textos.ts';
 import { Facturar, useFacturable } from './Facturar.tsx';
@@ -46,7 +47,7 @@ export default function SusFacturas({ venta }: { venta: Venta }) {
                 <Text span size="sm" fw={600} flex={1}>
                   {tituloDe(c)}
                 </Text>
-                <EstadoComprobante comprobante={c} />
+                <Insignia estado={estadoDe(c)} />
                 {c === conTecla && <Tecla>F5</Tecla>}
               </Group>
               {c.error && (

@@ -1,7 +1,6 @@
-import { Group, Text } from '@mantine/core';
+import { Text } from '@mantine/core';
 import type { Comprobante } from '#servidor/lib/arca/comprobantes.ts';
 import type { VentaHallada } from '#servidor/lib/ventas/historialVentas.ts';
-import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { esDePrueba } from './textos.ts';
 
@@ -12,19 +11,13 @@ const ESTADOS = {
   descartado: 'Descartado',
 } as const;
 
-/** A test that was authorised never looks like a real one that was. */
+/**
+ * A test that was authorised never looks like a real one that was. Until then nobody knows which it is: it goes out as the
+ * shop invoices by that time.
+ */
 export function estadoDe(c: Comprobante) {
   if (c.estado === 'pendiente' && c.retenido) return 'Buscar en ARCA';
   return esDePrueba(c) && c.estado === 'autorizado' ? 'De prueba' : ESTADOS[c.estado];
-}
-
-export function EstadoComprobante({ comprobante }: { comprobante: Comprobante }) {
-  return (
-    <Group gap="0.25rem" component="span">
-      <Insignia estado={estadoDe(comprobante)} />
-      {esDePrueba(comprobante) && comprobante.estado !== 'autorizado' && <Insignia estado="De prueba" />}
-    </Group>
-  );
 }
 
 /** In the list of sales. */
