@@ -45,7 +45,7 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
   return (
     <Elegir
       label="Cliente"
-      placeholder="Nombre, número, teléfono o documento"
+      placeholder="Nombre, teléfono o documento"
       opciones={opciones}
       {...busqueda}
       elegido={valor?.nombre}

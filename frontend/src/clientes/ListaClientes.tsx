@@ -81,11 +81,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
         columnas={[{ titulo: 'Cliente', orden: 'nombre', celda: (c) => <Nombre cliente={c} /> }, ...columnas]}
         barra={
           <>
-            <Buscador
-              valor={buscado}
-              alCambiar={buscar}
-              ayuda="Buscar por nombre, número, teléfono o documento"
-            />
+            <Buscador valor={buscado} alCambiar={buscar} ayuda="Nombre, teléfono o documento" />
             {Boolean(deudores || sinRevisar || cuales === 'celular') && (
               <Filtros<Cuales>
                 nombre="Mostrar"

@@ -101,7 +101,7 @@ export default function Facturas() {
         alAbrir={setAbierto}
         barra={
           <>
-            <Buscador valor={q} alCambiar={setQ} ayuda="Buscar por cliente, documento o número" />
+            <Buscador valor={q} alCambiar={setQ} ayuda="Cliente, documento o número" />
             <Filtros
               nombre="Estado"
               valor={estado}

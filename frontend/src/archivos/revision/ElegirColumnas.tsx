@@ -40,12 +40,23 @@ export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props)
         <NativeSelect
           key={indice}
           size="xs"
-          flex="0 0 9.5rem"
-          miw={0}
+          flex="none"
+          miw="9.5rem"
           label={titulo || `Columna ${indice + 1}`}
           styles={{
-            label: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
-            input: valor[indice] ? { fontWeight: 600 } : { color: 'var(--mantine-color-dimmed)' },
+            // As wide as the field that is chosen, whatever the sheet calls it.
+            label: {
+              display: 'block',
+              width: 0,
+              minWidth: '100%',
+              overflow: 'hidden',
+              textOverflow: 'ellipsis',
+              whiteSpace: 'nowrap',
+            },
+            input: {
+              fieldSizing: 'content',
+              ...(valor[indice] ? { fontWeight: 600 } : { color: 'var(--mantine-color-dimmed)' }),
+            },
           }}
           data={opciones}
           value={valor[indice] ?? ''}

@@ -66,7 +66,7 @@ export default function Cheques() {
         alAbrir={(c) => ir(`/cheques/${c.id}`)}
         barra={
           <>
-            <Buscador ayuda="Buscar por banco, número o nombre" {...f.campo('q')} />
+            <Buscador ayuda="Banco, número o nombre" {...f.campo('q')} />
             <NativeSelect
               aria-label="Mostrar"
               data={opcionesDe(VISTAS)}

@@ -242,7 +242,7 @@ function Barra({ f, delCelular }: { f: Formulario<typeof SIN_FILTROS>; delCelula
   const personas = usePersonas();
   return (
     <Group gap="xs" flex={1} wrap="nowrap">
-      <Buscador ayuda="Buscar por cliente o número" {...f.campo('q')} />
+      <Buscador ayuda="Cliente o número" {...f.campo('q')} />
       <CampoFecha
         cercana
         w="8.75rem"

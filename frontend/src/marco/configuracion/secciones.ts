@@ -91,7 +91,7 @@ export const SECCIONES: readonly Seccion[] = [
   { id: 'boleto', titulo: 'Boleto y recibos', grupo: 'Ventas y precios', icono: IconFileText, Contenido: TextosDeLaAgencia, seOfrece: (s) => s.abre('unidades') && s.tiene('operaciones_unidades') },
   { id: 'pantalla-cliente', titulo: 'Pantalla del cliente', grupo: 'Ventas y precios', icono: IconDeviceDesktop, Contenido: PantallaDelCliente },
   { id: 'precios', titulo: 'Precios y ganancia', grupo: 'Ventas y precios', icono: IconPercentage, Contenido: Precios },
-  { id: 'listas', titulo: 'Listas de precios', grupo: 'Ventas y precios', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
+  { id: 'listas', titulo: 'Precios por tipo de cliente', grupo: 'Ventas y precios', icono: IconListDetails, Contenido: Listas, seOfrece: veProductos },
   { id: 'envases', titulo: 'Envases', grupo: '{Productos}', icono: IconBottle, Contenido: Envases, seOfrece: (sesion) => veProductos(sesion) && sesion.tiene('envases') },
   { id: 'categorias', titulo: '{categorias}', grupo: '{Productos}', icono: IconCategory, Contenido: Categorias, seOfrece: veProductos },
 ];

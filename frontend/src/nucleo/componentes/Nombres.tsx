@@ -16,7 +16,7 @@ interface Nombrado {
 }
 
 interface Props<T> {
-  /** "Listas de precios" */
+  /** "Categorías" */
   titulo: string;
   /** "Agregar una lista" */
   agregar: string;

@@ -37,7 +37,7 @@ export function PedirTamano({ vehiculo, alResponder, alCerrar }: Props) {
       ancho={34}
       alCerrar={alCerrar}
     >
-      <Group gap="0.375rem" grow role="group" aria-label="Tamaño">
+      <Group gap="0.375rem" grow preventGrowOverflow={false} role="group" aria-label="Tamaño">
         {TAMANOS.map(({ valor, titulo, tecla }) => (
           <Boton key={valor} tecla={tecla} disabled={guardar.ocupada} onClick={() => guardar.hacer(valor)}>
             {titulo}

@@ -16,13 +16,13 @@ export function Listas() {
   return (
     <>
       <Tarjeta
-        titulo="Listas de precios"
+        titulo="Precios por tipo de cliente"
         ayuda={decir(
           `Otros precios además del principal, como el mayorista: se cargan en la ficha de cada {producto}. ${enLaCaja}`,
         )}
       />
       <Nombres
-        titulo="Listas de precios"
+        titulo="Precios por tipo de cliente"
         agregar="Agregar una lista"
         consulta={consulta}
         filas={consulta.data?.listas}
