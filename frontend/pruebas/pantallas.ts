@@ -8,8 +8,8 @@ import { mandarConEnter } from './reglas.ts';
 /** What each screen of the menu holds to, besides its forms. Both give what was wrong. */
 
 /**
- * Neither a list nor the record that its first row opens says another trade's word, or cuts an amount of ten digits on
- * the smallest screen.
+ * Neither a list nor the record that its first row opens says another trade's word, or cuts an amount of ten digits or
+ * a hint on the smallest screen.
  */
 export async function malMostrado(servidor: ServidorDePrueba, quien: Persona): Promise<string[]> {
   const { pagina } = await puestoDe(servidor, quien, '/', { viewport: { width: 1024, height: 640 } });
@@ -21,7 +21,8 @@ export async function malMostrado(servidor: ServidorDePrueba, quien: Persona): P
   for (const camino of await enlacesDe(pagina)) {
     const mirar = async () => {
       await quieta();
-      const cortados = (await pagina.evaluate(montosTapados)).map((monto) => `se corta «${monto}»`);
+      const tapados = [...(await pagina.evaluate(montosTapados)), ...(await pagina.evaluate(ayudasTapadas))];
+      const cortados = tapados.map((texto) => `se corta «${texto}»`);
       mal.push(...[...cortados, ...(await malEscrito())].map((que) => `${camino}: ${que}`));
     };
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
@@ -61,6 +62,17 @@ function montosTapados(): string[] {
     }
   }
   return [...tapados];
+}
+
+/** A field tells only of its text whether it fits. */
+function ayudasTapadas(): string[] {
+  return Array.from(document.querySelectorAll<HTMLInputElement>('input[placeholder]'), (campo) => {
+    if (campo.value) return '';
+    campo.value = campo.placeholder;
+    const tapada = campo.scrollWidth > campo.clientWidth;
+    campo.value = '';
+    return tapada ? campo.placeholder : '';
+  }).filter(Boolean);
 }
 
 /** The button of an empty screen leads to what fills it. */

@@ -70,7 +70,7 @@ export function probarRubro(rubro: Rubro): void {
     expect(await vaciosSinSalida(comercio, dueno)).toEqual([]);
   });
 
-  test('what is shown has its own words, and whole amounts on the smallest screen', async () => {
+  test('what is shown has its own words, and whole amounts and hints on the smallest screen', async () => {
     const { servidor, dueno } = await negocio(rubro);
     expect(await malMostrado(servidor, dueno)).toEqual([]);
   });
