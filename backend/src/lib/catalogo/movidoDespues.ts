@@ -1,8 +1,8 @@
 import { redondear } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { filas, type Sql, sql } from '../../db/sql.ts';
-import { type TipoMovimientoStock, tiposDe } from './stock.ts';
+import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
+import { recuentosDespues, type TipoMovimientoStock, tiposDe } from './stock.ts';
 
 /**
  * What happened to the goods after somebody counted them. A movement counts by when it happened, and not by when it was
@@ -45,12 +45,23 @@ export function movidoDespuesDeContar(
         CROSS JOIN movimientos_stock m ON m.variante_id = i.variante_id AND m.fecha >= i.empezado AND m.id > i.desde`,
     sql`i.empezado`,
   );
-  return new Map(
+  const movidos = new Map(
     Array.from(
       agruparPor(movimientos, (m) => m.varianteId),
       ([id, suyos]) => [id, sumar(suyos)],
     ),
   );
+  // A closed count that looked later knows better: the stock is what it found, and what moved since.
+  for (const { varianteId, movido } of filas<{ varianteId: number; movido: number }>(
+    db,
+    sql`SELECT v.id AS varianteId, ROUND(v.stock - i.contado, 3) AS movido
+        FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
+        WHERE i.recuento_id = ${recuentoId} AND i.variante_id IN ${conjunto(varianteIds)}
+          AND EXISTS (SELECT 1 ${recuentosDespues(sql`v.id`, sql`i.empezado`)})`,
+  )) {
+    movidos.set(varianteId, { movido });
+  }
+  return movidos;
 }
 
 function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {

@@ -205,6 +205,26 @@ test('what came in while people counted, and what others count, is not missing',
   expect(stocks()).toEqual([22, 0, 4, 3]);
 });
 
+test('a count that was left open corrects nothing that a later one found', async () => {
+  const { db, id, varianteId, cuenta, pasar, vende } = mientrasSeCuenta();
+  const azucar = unica(producto(db, 'Azúcar', { stockInicial: 5 }));
+  cuenta(34);
+  contar(db, id, { varianteId: azucar, cantidad: 5 });
+  const nuevo = pasar(() => abrir(db));
+  pasar(() => contar(db, nuevo, { varianteId, cantidad: 27 }));
+  pasar(() => aplicar(db, nuevo, { conMovido: true, sinContarEnCero: true }));
+  const cierre = ultimoCambio(db);
+  vende(2);
+  expect(await detalleRecuento(db, id)).toMatchObject({ contados: 2, diferencias: 0 });
+  deshacer(db, cierre, AUTOR);
+  expect(await detalleRecuento(db, id)).toMatchObject({ diferencias: 1 });
+  pasar(() => aplicar(db, nuevo, { conMovido: true, sinContarEnCero: true }));
+  // Whoever goes on with it counts from the first piece.
+  expect(cuenta(24)).toMatchObject({ contado: 24 });
+  expect(aplicar(db, id, { conMovido: true })).toEqual({ ajustados: 1 });
+  expect([varianteId, azucar].map((v) => leerStock(db, v))).toEqual([24, 0]);
+});
+
 test('a sale from before the count that arrives once it is closed takes nothing more', async () => {
   const { db, varianteId, pasar, vende, hace } = mientrasSeCuenta();
   const azucar = unica(producto(db, 'Azúcar', { precioCentavos: 100, stockInicial: 2 }));

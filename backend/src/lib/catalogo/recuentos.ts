@@ -42,6 +42,7 @@ import {
   activarPerdidas,
   type Causa,
   cantidad,
+  contadoDespues,
   controlarStockMaximo,
   fijarStock,
   moverStock,
@@ -298,7 +299,9 @@ export function anotarContado(db: Base, id: number, varianteId: number, datos: C
   const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
   if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
   const sigue = !fijar || datos.sigue === true;
-  const antes = sigue ? yaContado(db, id, varianteId) : undefined;
+  const llevaba = sigue ? yaContado(db, id, varianteId) : undefined;
+  // Somebody else counted it since, and closed that: it starts anew.
+  const antes = llevaba?.empezado && contadoDespues(db, varianteId, llevaba.empezado) ? undefined : llevaba;
   const contado = redondear(cuanto + (fijar ? 0 : (antes?.contado ?? 0)));
   controlarStockMaximo(contado, REVISAR_CONTADO);
   const { empezado, desde, afuera } = antes ?? alContar(db, varianteId, datos.empezado);
