@@ -31,10 +31,13 @@ export const movidoDespues = ({ movido, dudoso = 0 }: LoContado, yaEstaba = fals
 export const parecenLosMismos = (hallados: number, anotados: number) =>
   Math.abs(hallados - anotados) * 2 < Math.abs(anotados);
 
-export function quizasYaEstaba(item: LoContado): boolean {
-  const { dudoso = 0, sistema } = item;
-  return parecenLosMismos(loQueHay(item, item.movido) - (sistema - dudoso), dudoso);
-}
+export const quizasYaEstaba = (item: LoContado) => parecenLosMismos(halladoSin(item), item.dudoso ?? 0);
+
+/** Whether it found too many, or missing, as what was entered afterwards would have made it. */
+export const concuerda = (item: LoContado) => halladoSin(item) * (item.dudoso ?? 0) > 0;
+
+const halladoSin = (item: LoContado) =>
+  redondear(loQueHay(item, item.movido) - (item.sistema - (item.dudoso ?? 0)));
 
 /** The stock that the count says there is now. */
 export const loQueHay = (item: LoContado, movido = movidoDespues(item)) =>

@@ -54,8 +54,9 @@ const DIAS_SIN_CARGAR = 7;
 
 interface Sobrante {
   varianteId: number;
-  /** As many of them as the stock still has. */
   sobraron: number;
+  /** As many of them as the stock still has. */
+  quedan: number;
   /** When somebody began to count it. */
   contado: string;
 }
@@ -67,7 +68,7 @@ interface Sobrante {
 export function sobraronHacePoco(db: Base, varianteIds: readonly number[]): Sobrante[] {
   return filas(
     db,
-    sql`SELECT varianteId, contado, MIN(stock, neto) AS sobraron FROM (
+    sql`SELECT varianteId, contado, neto AS sobraron, MIN(stock, neto) AS quedan FROM (
           SELECT v.id AS varianteId, v.stock, i.empezado AS contado, (
             SELECT ROUND(TOTAL(cantidad), 3) FROM movimientos_stock
             WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = v.id) AS neto

@@ -3,7 +3,7 @@ import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from '#pruebas/cat
 import type { Campos } from '#shared/tablas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
 import { loCorregido } from '../catalogo/recuentosCerrados.ts';
-import { leerStock } from '../catalogo/stock.ts';
+import { ajustarStock, leerStock } from '../catalogo/stock.ts';
 import { lotesDelProducto } from '../catalogo/vencimientos.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularCompra } from './anular.ts';
@@ -72,4 +72,28 @@ test('what arrives after a count comes on top, and what was missing stays missin
   expect(pregunta(2)).toEqual([]);
   recibe(2);
   expect(stock()).toBe(21);
+});
+
+test('whoever says that a delivery had been counted means all of it, also what was sold or missing since', () => {
+  const db = baseConDueno();
+  const variantes = ['Arroz', 'Fideos', 'Lentejas', 'Sal'].map((n) =>
+    unica(producto(db, n, { stockInicial: 5 })),
+  );
+  const [arroz, fideos, lentejas] = variantes;
+  const { id } = crearRecuento(db, {}, AUTOR);
+  for (const [varianteId, cantidad] of [
+    [arroz, 17],
+    [fideos, 9],
+    [lentejas, 17],
+  ]) {
+    contar(db, id, { varianteId, cantidad });
+  }
+  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+  ajustarStock(db, lentejas ?? 0, 0, 'Rotura', AUTOR);
+
+  const renglones = variantes.map((varianteId) => ({ varianteId, cantidad: 12, costoCentavos: 100 }));
+  const yaContadas = quizasYaContadas(db, renglones).map((y) => y.varianteId);
+  recibirCompra(db, { renglones, yaContadas, medio: 'transferencia' }, AUTOR);
+  // Nobody had counted the salt.
+  expect(variantes.map((v) => leerStock(db, v))).toEqual([17, 9, 0, 17]);
 });

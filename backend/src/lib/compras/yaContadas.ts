@@ -23,15 +23,18 @@ export function quizasYaContadas(db: Base, valor: unknown): YaContada[] {
     validarRenglones(db, valor, { admiteCero: true }).flatMap((r) => entradasDe(db, r)),
     (s) => s.varianteId,
   );
-  const sobraron = sobraronHacePoco(db, [...llegan.keys()]);
-  return [...llegan].flatMap(([varianteId, suyas]) => {
-    const cuantas = sumarPor(suyas, (s) => s.cantidad);
-    const hallada = sobraron.findLast(
-      (s) => s.varianteId === varianteId && parecenLosMismos(s.sobraron, cuantas),
-    );
-    if (!hallada) return [];
+  const halladas = sobraronHacePoco(db, [...llegan.keys()]).filter((s) => s.sobraron > 0);
+  // A whole delivery came at once, and of some of it a part may be sold, or missing.
+  const esLaEntrega = halladas.some(({ varianteId, quedan }) =>
+    parecenLosMismos(
+      quedan,
+      sumarPor(llegan.get(varianteId) ?? [], (s) => s.cantidad),
+    ),
+  );
+  if (!esLaEntrega) return [];
+  return Array.from(new Map(halladas.map((s) => [s.varianteId, s.sobraron])), ([varianteId, sobraron]) => {
     const { etiqueta, unidad } = nombreVariante(db, varianteId);
-    return [{ varianteId, nombre: etiqueta, unidad, sobraron: hallada.sobraron }];
+    return { varianteId, nombre: etiqueta, unidad, sobraron };
   });
 }
 

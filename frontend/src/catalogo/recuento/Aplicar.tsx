@@ -2,7 +2,7 @@ import { Checkbox } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
+import { concuerda, diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -19,8 +19,12 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
-  // A whole delivery came at once.
-  const dudas = agruparPor(items.filter(quizasYaEstaba), (i) => `${i.porque} ${Math.sign(i.dudoso ?? 0)}`);
+  // A whole delivery came at once, and of some of it a part may be missing.
+  const dudas = new Map(
+    [...agruparPor(items.filter(concuerda), (i) => `${i.porque} ${Math.sign(i.dudoso ?? 0)}`)].filter(
+      ([, suyos]) => suyos.some(quizasYaEstaba),
+    ),
+  );
   const [yaEstaban, setYaEstaban] = useState<Readonly<Record<string, boolean>>>({});
   // People went on selling and receiving since this was read.
   useEffect(() => void refrescar(), []);
