@@ -285,6 +285,15 @@ const CASOS: { [que: string]: Caso } = {
     ],
     entra: ['Balanceado gato|||150|10||G1', 'Balanceado perro|||300|5||P1'],
   },
+  'a code and a name under a merged title that says what they are about': {
+    archivo: xlsx([
+      ['ARTÍCULO', null, 'PRECIO', null, 'STOCK'],
+      ['Código', 'Descripción', 'Costo', 'Venta', null],
+      ['A1', 'Caño', 100, 150, 12],
+    ]),
+    dice: ['3 nuevo: precio $ 150,00; costo $ 100,00; stock 12'],
+    entra: ['Caño|||150|12||A1'],
+  },
   "a supplier's own prices, which are no selling price": {
     archivo: xlsx([
       ['Código', 'Artículo', 'PRECIOS', null, null],

@@ -121,7 +121,7 @@ const tituloDe = (celda: Celda | undefined) => texto(celda).slice(0, 100).trim()
 
 /**
  * Under a merged "Precios" stand "Compra" and "Venta", or "Lista", "Neto" and the discount, which is no price. Under one
- * that names nothing, such as "Datos", each stands for itself.
+ * that names nothing, such as "Datos", or only says what all of them are about, each stands for itself.
  */
 function enDosFilas(arriba: Fila, abajo: Fila, nombra: (titulo: string) => boolean): string[] {
   let grupo = '';
@@ -130,9 +130,12 @@ function enDosFilas(arriba: Fila, abajo: Fila, nombra: (titulo: string) => boole
     grupo = alto.replace(/^precios\b/i, 'Precio') || (bajo && grupo);
     const junto = `${grupo} ${bajo}`.trim();
     const esDescuento = /^precio/i.test(grupo) && TITULOS_DE_DESCUENTO.includes(limpiarEncabezado(bajo));
-    return esDescuento || (!nombra(junto) && nombra(bajo)) ? bajo : junto;
+    const valeSolo = nombra(bajo) && (!nombra(junto) || DE_QUE_SE_TRATA.test(grupo));
+    return esDescuento || valeSolo ? bajo : junto;
   });
 }
+
+const DE_QUE_SE_TRATA = /^(art[ií]culo|producto|importe)s?$/i;
 
 /** The first title reaches down past a row that only says more under those that are merged across. */
 function sigueA(arriba: Fila, abajo: Fila): boolean {
