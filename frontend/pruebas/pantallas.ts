@@ -100,6 +100,8 @@ export async function vaciosSinSalida(servidor: ServidorDePrueba, quien: Persona
       rechazos.length = 0;
       que = await mandarConEnter({ pagina, quieta, rechazos, mandados: [] });
     }
+    // There it is on a ticket, and still has to be sold.
+    if (new URL(pagina.url()).pathname === '/vender') continue;
     await pagina.goto(new URL(camino, pagina.url()).href);
     if (alcanzaEnter && (await leerTitulo()) === titulo) mal.push(`${camino} sigue con «${titulo}»: ${que}`);
   }

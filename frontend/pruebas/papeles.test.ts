@@ -124,6 +124,27 @@ test('a quote keeps its prices through an increase, and an order its deposit, un
   expect([m.stock('cable'), m.stock('canilla')]).toEqual([87.5, 2]);
 });
 
+test('a quote for what the shop never had takes it in with two keys, and so does a scan', async () => {
+  const m = await mostrador('ferreteria', '/presupuestos');
+  const { pagina, pulsar, teclear, escanear, dialogo, enCampo, leer } = m;
+  await m.nuevo();
+  await teclear('codo de bronce');
+  await pagina.getByRole('option', { name: 'Cargar «codo de bronce»' }).waitFor();
+  await pulsar('Enter');
+  await enCampo('Precio de venta');
+  await teclear('3500');
+  await pulsar('Enter');
+  await enCampo('Cantidad de Codo de bronce');
+  await teclear('2\n');
+  await escanear('7791111111112');
+  await enCampo('Nombre');
+  await teclear('Teflón\n900\n');
+  await enCampo('Cantidad de Teflón');
+  await pulsar('Enter', 'Enter', 'Control+Enter');
+  await dice(dialogo).toContain('Presupuesto N.º 1');
+  expect(await leer('/presupuestos/1')).toMatchObject({ totalCentavos: 790_000 });
+});
+
 test('garments go on trial and on layaway, and leave the stock once, whatever pays for them', async () => {
   const m = await mostrador('ropa', '/a-prueba');
   const { pulsar, teclear, escanear, dialogo, enCampo, leer } = m;

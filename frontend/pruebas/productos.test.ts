@@ -168,3 +168,27 @@ test('services are loaded one after another, each with its own prices by size', 
     ['Lavado completo', { grande: 1_800_000 }],
   ]);
 });
+
+test('what a list lacks is added with the name that it was looked for by', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/productos');
+  const enCampo = (nombre: string) =>
+    pagina.getByLabel(nombre, { exact: true }).and(pagina.locator(':focus')).waitFor();
+  await pagina.getByRole('searchbox').waitFor();
+  await teclear('turrón');
+  await pagina.getByRole('button', { name: 'Cargar «turrón»' }).waitFor();
+  await pulsar('F2');
+  await enCampo('Precio de venta');
+  await teclear('900\n');
+  await dice(pagina.getByRole('grid')).toMatch(/Turrón.*\$ 900,00/s);
+
+  await pagina.getByRole('link', { name: 'Fiado' }).click();
+  await pagina.getByRole('searchbox').waitFor();
+  await teclear('rosa díaz');
+  await pagina.getByText('No encontramos a ese cliente').waitFor();
+  await pulsar('F2');
+  await dice(pagina.getByRole('dialog')).toContain('Nuevo cliente');
+  await pulsar('Control+Enter');
+  await pagina.getByRole('dialog', { name: 'ROSA DÍAZ' }).waitFor();
+});

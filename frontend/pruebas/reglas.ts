@@ -4,7 +4,11 @@ import type { Formulario } from './formularios.ts';
  * What every form holds to. Each rule finds the form newly opened, does with it what a person might do, and gives what
  * was wrong; it may leave it in any state.
  */
-export const REGLAS: readonly Regla[] = [nadaSePierde, enterSigueHastaMandar];
+export const REGLAS: readonly Regla[] = [
+  // A search leaves the form as it was.
+  async (formulario) => (await buscarEnVanoSigue(formulario)) ?? nadaSePierde(formulario),
+  enterSigueHastaMandar,
+];
 
 type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
@@ -103,6 +107,47 @@ function mirarCursor() {
     ejemplo: foco.placeholder,
     primero: nombreDe(campos.find((campo) => falta(campo) || ofrece(campo))),
   };
+}
+
+/** Whoever looks for what isn't there is offered a way on: to add it, or advice. */
+async function buscarEnVanoSigue({ pagina, quieta }: Formulario): Promise<string | undefined> {
+  for (let cual = 0; ; cual += 1) {
+    const campo = await pagina.evaluate(irALaBusqueda, cual);
+    if (campo === undefined) return undefined;
+    await pagina.keyboard.insertText('Zqxwvk');
+    let termina: boolean | undefined;
+    do {
+      await quieta();
+      termina = await pagina.evaluate(terminaAhi);
+    } while (termina === undefined);
+    if (termina) return `lo que «${campo}» no encuentra termina ahí`;
+    await pagina.keyboard.press('Control+a');
+    await pagina.keyboard.press('Delete');
+    await quieta();
+  }
+}
+
+function irALaBusqueda(cual: number): string | undefined {
+  const dialogo = [...document.querySelectorAll('[role=dialog], main:has(> form)')].findLast(
+    (e) => !e.closest('[inert]'),
+  );
+  const campos = dialogo?.querySelectorAll<HTMLInputElement>(
+    'form input:is([aria-haspopup], [data-buscador]):enabled:not([readonly])',
+  );
+  const campo = campos?.[cual];
+  campo?.focus();
+  campo?.select();
+  return campo && (campo.getAttribute('aria-label') ?? campo.labels?.[0]?.textContent ?? '');
+}
+
+/** Whether all it says is that nothing was found; undefined while it is still looking. */
+function terminaAhi(): boolean | undefined {
+  const campo = document.activeElement;
+  const [vacio, consejo] = campo?.matches('[data-buscador]')
+    ? [campo.closest('form')?.querySelector('div:has(> .mantine-ThemeIcon-root)'), 'p ~ p']
+    : [document.getElementById(campo?.getAttribute('aria-controls') ?? '')?.parentElement, 'p'];
+  if (!vacio?.checkVisibility() || vacio.querySelector(`[role=option], button, ${consejo}`)) return false;
+  return vacio.textContent === 'Buscando…' ? undefined : true;
 }
 
 /** Ctrl+Z in a field takes back what was done there, and whoever typed more than one answer is asked before losing it. */

@@ -115,6 +115,55 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   expect((await leer('/productos/1')).stock).toBe(2);
 });
 
+test("what an order's search doesn't find goes into it as it was typed, or is loaded for good", async () => {
+  const t = await local('taller', '/ordenes/1', async ({ dueno }) => {
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;
+    await dueno.post('/vehiculos', { clienteId, patente: 'ABC123', marca: 'Fiat', modelo: 'Uno' });
+    await dueno.post('/ordenes', { vehiculoId: 1 });
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
+  await ventana.getByRole('button', { name: /^Cambiar/ }).waitFor();
+  await pulsar('F3');
+  await enCampo('Qué pide el cliente');
+  await pulsar('Control+f');
+  await teclear('rectificar discos\n8000\n');
+  await teclear('alinear');
+  await pulsar('F2');
+  await teclear('5000\n');
+  await teclear('bieleta');
+  await pagina.getByRole('option', { name: 'Cargar «bieleta»' }).waitFor();
+  await pulsar('ArrowDown', 'Enter');
+  await enCampo('Precio de venta');
+  await teclear('12000\n');
+  await enCampo('Cantidad de Bieleta');
+  await pulsar('Enter', 'Enter');
+  await expect
+    .poll(async () => (await leer('/ordenes/1')).renglones)
+    .toMatchObject([
+      { descripcion: 'Rectificar discos', precioCentavos: 800_000, productoId: null },
+      { descripcion: 'Alinear', precioCentavos: 500_000, productoId: null },
+      { descripcion: 'Bieleta', precioCentavos: 1_200_000, productoId: 1 },
+    ]);
+});
+
+test('a car wash without subscriptions loads its first and sells it', async () => {
+  const t = await local('lavadero', '/abonos', ({ dueno }) => dueno.post('/clientes', { nombre: 'Ana Paz' }));
+  const { pagina, pulsar, teclear, enCampo, ventana, caja, leer } = t;
+  await pagina.getByText('Nadie tiene un abono con lavados').waitFor();
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('F2');
+  await enCampo('Nombre');
+  await teclear('Abono de cuatro\n60000\n');
+  await caja.total('$ 60.000,00');
+  await pulsar('Enter');
+  await dice(ventana).toContain('¿De quién es el abono?');
+  await teclear('ana paz\n');
+  await caja.dialogo('¿Cómo paga?');
+  await pulsar('Enter');
+  await caja.registrada(1);
+  expect(await leer('/vehiculos/abonos')).toMatchObject([{ cliente: 'ANA PAZ', quedan: 4 }]);
+});
+
 test("a car wash's car is priced by its size, charged to nobody by name, and comes back with two keys", async () => {
   const t = await local('lavadero', '/lavadero', async ({ db, dueno }) => {
     const { id } = producto(db, 'Lavado completo', { precioCentavos: 2_000_000, controlaStock: false });

@@ -50,7 +50,7 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
   await pulsar('e');
   await dice(dialogo).toContain('¿Qué artículo es?');
   await teclear('reme');
-  await pagina.getByRole('option').waitFor();
+  await pagina.getByRole('option', { name: /^Remera/ }).waitFor();
   await pulsar('Enter');
   await expect.poll(() => dialogo.getByRole('button', { name: 'Elegir' }).isEnabled()).toBe(true);
   await pulsar('Enter');

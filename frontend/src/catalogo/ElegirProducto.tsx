@@ -1,5 +1,6 @@
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { enMayuscula, formatearDinero, juntar } from '#shared/formato.ts';
@@ -22,6 +23,7 @@ import {
   variantesCon,
   variantesEnUso,
 } from './articulos.ts';
+import { CargarProducto, type PorCargar, porCargar } from './CargarProducto.tsx';
 import { leerFicha, leerProducto } from './leer.ts';
 
 interface Props<T> extends PropsDelCampo {
@@ -31,43 +33,80 @@ interface Props<T> extends PropsDelCampo {
   alQuitar?(): void;
   /** A scan chooses it too, whatever has the focus. */
   conLector?: boolean;
-  /** One that isn't there yet is offered to be loaded, with what was scanned or typed. */
-  alCargar?(nuevo: PorCargar): void;
-}
-
-export interface PorCargar {
-  codigo?: string;
-  nombre?: string;
+  /** What to mind when one that isn't there yet is loaded from here. */
+  avisoAlCargar?: string;
+  /** What else can be made of what was typed. */
+  otra?(escrito: string): Omit<Opcion, 'clave'>;
 }
 
 /** Finds a whole product by its name or its code. */
-export function ElegirProducto({ alElegir, conLector, alCargar, ...campo }: Props<ResumenProducto>) {
-  const { decir } = useSesion();
-  useLector(conLector ? (codigo) => leerProducto(codigo, alElegir) : null);
+export function ElegirProducto(props: Props<ResumenProducto>) {
+  return <Buscar {...props} alLeer={props.alElegir} />;
+}
+
+/** `alLeer` takes what was scanned, or loaded just now. */
+function Buscar({
+  alElegir,
+  alLeer,
+  conLector,
+  avisoAlCargar = 'Con el nombre y el precio alcanza.',
+  otra,
+  ...campo
+}: Props<ResumenProducto> & { alLeer(producto: FichaProducto, buscado: string): unknown }) {
+  const { decir, puede } = useSesion();
+  const [nuevo, cargar] = useState<PorCargar | null>(null);
+  const carga = puede('productos', 'editar');
+  useLector(
+    conLector ? (codigo) => leerProducto(codigo, alLeer, carga ? () => cargar({ codigo }) : undefined) : null,
+  );
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
   const opciones = opcionesDeProductos(hallados, (producto) => {
     vaciar();
     alElegir(producto, q);
   });
-  if (alCargar && q) {
+  const ofrecer = (clave: string, { elegir, ...opcion }: Omit<Opcion, 'clave'>) =>
     opciones.push({
-      clave: 'nuevo',
-      titulo: `Cargar «${q}»`,
-      detalle: 'Todavía no está',
+      clave,
+      ...opcion,
       elegir() {
         vaciar();
-        alCargar(/^\d{6,}$/.test(q) ? { codigo: q } : { nombre: enMayuscula(q) });
+        elegir();
       },
+    });
+  if (otra && q) ofrecer('otra', otra(enMayuscula(q)));
+  if (carga && q) {
+    ofrecer('nuevo', {
+      titulo: `Cargar «${q}»`,
+      detalle: 'Todavía no está',
+      elegir: () => cargar(porCargar(q)),
     });
   }
   return (
-    <Elegir
-      aria-label={campo.label ? undefined : decir('Buscar un {producto}')}
-      placeholder="Nombre o código"
-      opciones={opciones}
-      {...busqueda}
-      {...campo}
-    />
+    <>
+      <Elegir
+        aria-label={campo.label ? undefined : decir('Buscar un {producto}')}
+        placeholder="Nombre o código"
+        opciones={opciones}
+        consejo={decir('Probá con otra palabra. Si es nuevo, lo carga quien maneja los {productos}.')}
+        {...busqueda}
+        {...campo}
+      />
+      {nuevo && (
+        <CargarProducto
+          codigo={nuevo.codigo}
+          inicial={{ nombre: nuevo.nombre ?? '' }}
+          desde={{
+            aviso: avisoAlCargar,
+            alCargar(producto) {
+              // At once: nothing under an open dialog takes the focus.
+              flushSync(() => cargar(null));
+              leerAntesDeMandar(Promise.resolve(alLeer(producto, '')));
+            },
+            alCerrar: () => cargar(null),
+          }}
+        />
+      )}
+    </>
   );
 }
 
@@ -86,7 +125,7 @@ export function opcionesDeProductos(
 }
 
 /** Finds one article, asking for its size and colour if need be. */
-export function ElegirArticulo({ alElegir, conLector, alCargar, ...campo }: Props<Articulo>) {
+export function ElegirArticulo({ alElegir, ...campo }: Props<Articulo>) {
   const [dudoso, setDudoso] = useState<{ producto: FichaProducto; buscado: string } | null>(null);
 
   function tomar(producto: FichaProducto, buscado: string): unknown {
@@ -94,16 +133,14 @@ export function ElegirArticulo({ alElegir, conLector, alCargar, ...campo }: Prop
     if (variante) return alElegir(articuloDe(producto, variante), buscado);
     return setDudoso({ producto, buscado });
   }
-  const cargar = alCargar && ((codigo: string) => () => alCargar({ codigo }));
-  useLector(conLector ? (codigo) => leerProducto(codigo, tomar, cargar?.(codigo)) : null);
 
   return (
     <>
-      <ElegirProducto
+      <Buscar
         alElegir={({ id }, buscado) =>
           leerAntesDeMandar(leerFicha(id).then((ficha) => tomar(ficha, buscado)))
         }
-        alCargar={alCargar}
+        alLeer={tomar}
         {...campo}
       />
       {dudoso && (
@@ -129,6 +166,7 @@ interface PropsVariante {
 }
 
 export function ElegirVariante({ producto, buscado: antes = '', alElegir, alCerrar }: PropsVariante) {
+  const { decir } = useSesion();
   const [buscado, setBuscado] = useState(() => talleYColorEn(antes, producto));
   const variantes = variantesEnUso(producto);
   const conTalle = variantes.some((v) => v.talle);
@@ -165,7 +203,13 @@ export function ElegirVariante({ producto, buscado: antes = '', alElegir, alCerr
         ]}
         alAbrir={alElegir}
         altoMaximo={19}
-        vacio={<Vacio icono={IconSearch} titulo="No hay ese talle o color" />}
+        vacio={
+          <Vacio
+            icono={IconSearch}
+            titulo="No hay ese talle o color"
+            texto={decir('Se agrega en la ficha del {producto}, con «Cambiar».')}
+          />
+        }
       />
     </Dialogo>
   );

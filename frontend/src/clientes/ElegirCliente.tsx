@@ -47,6 +47,7 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
       label="Cliente"
       placeholder="Nombre, teléfono o documento"
       opciones={opciones}
+      consejo="Probá sólo con el apellido, o con su teléfono."
       {...busqueda}
       elegido={valor?.nombre}
       alQuitar={() => alCambiar(null)}

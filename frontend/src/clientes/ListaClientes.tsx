@@ -1,6 +1,6 @@
 import { Badge } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { useLocation, useRoute, useSearchParams } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { BotonImportar } from '@/catalogo/importar/entrada.tsx';
@@ -122,11 +122,12 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
         }
         vacio={
           q ? (
-            <Vacio
-              icono={IconSearch}
-              titulo="No encontramos a ese cliente"
-              texto="Probá con menos letras, o agregalo con F2."
-            />
+            <Vacio icono={IconSearch} titulo="No encontramos a ese cliente" texto="Probá con menos letras.">
+              <NuevoCliente
+                nombre={/\p{L}/u.test(q) ? q : undefined}
+                alGuardar={({ id }) => ir(`${base}/${id}`)}
+              />
+            </Vacio>
           ) : cuales === 'celular' ? (
             <Vacio titulo="No queda ninguno por revisar" />
           ) : (
@@ -155,13 +156,13 @@ function Nombre({ cliente }: { cliente: Cliente }) {
   );
 }
 
-export function NuevoCliente({ alGuardar }: { alGuardar?(cliente: Cliente): void }) {
+export function NuevoCliente(props: Pick<ComponentProps<typeof FormularioCliente>, 'nombre' | 'alGuardar'>) {
   const [agregando, setAgregando] = useState(false);
   if (!useSesion().agrega('clientes')) return null;
   return (
     <>
       <BotonNuevo onClick={() => setAgregando(true)}>Nuevo cliente</BotonNuevo>
-      {agregando && <FormularioCliente alGuardar={alGuardar} alCerrar={() => setAgregando(false)} />}
+      {agregando && <FormularioCliente {...props} alCerrar={() => setAgregando(false)} />}
     </>
   );
 }

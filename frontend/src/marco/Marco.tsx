@@ -2,6 +2,7 @@ import { IconLock } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation } from 'wouter';
 import { DetalleDeVenta } from '@/caja/venta/VerVenta.tsx';
+import { AltaDeProducto } from '@/catalogo/CargarProducto.tsx';
 import { sinConexion } from '@/nucleo/api/cliente.ts';
 import { devolucion } from '@/nucleo/api/devolucion.ts';
 import { useCelda } from '@/nucleo/celda.ts';
@@ -32,6 +33,9 @@ const VENTANAS = {
 const Recorrido = diferido(() => import('./Recorrido.tsx'));
 const Devolver = diferido(() => import('@/caja/DevolverCobro.tsx'));
 const DetalleVenta = diferido(() => import('@/ventas/DetalleVenta.tsx'));
+const NuevoProducto = diferido(async () => ({
+  default: (await import('@/catalogo/productos/formulario/Formulario.tsx')).NuevoProducto,
+}));
 
 /** The menu, and beside it the screen that the address names. */
 export function Marco() {
@@ -112,7 +116,9 @@ export function Marco() {
         <Resguardo key={id}>
           {Pantalla ? (
             <DetalleDeVenta value={DetalleVenta}>
-              <Pantalla />
+              <AltaDeProducto value={NuevoProducto}>
+                <Pantalla />
+              </AltaDeProducto>
             </DetalleDeVenta>
           ) : primera && !COMPONENTES.has(id) ? (
             <Redirect to={`/${primera.id}`} replace />

@@ -11,9 +11,13 @@ import { EditarProducto, NuevoProducto } from './formulario/Formulario.tsx';
 export function Abierto() {
   const edita = useSesion().puede('productos', 'editar');
   const { que, accion } = useRoute('/productos/:que/:accion?')[1] ?? {};
-  const codigo = useSearchParams()[0].get('codigo');
+  const [con] = useSearchParams();
   if (que === undefined) return null;
-  if (que === 'nuevo') return edita && <NuevoProducto codigo={codigo} />;
+  if (que === 'nuevo') {
+    return (
+      edita && <NuevoProducto codigo={con.get('codigo')} inicial={{ nombre: con.get('nombre') ?? '' }} />
+    );
+  }
   return <Producto key={que} id={Number(que)} editando={edita && accion === 'editar'} />;
 }
 

@@ -1,19 +1,16 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconBarcode, IconCopyPlus, IconTrash } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
 import { useLocation } from 'wouter';
-import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero, juntar } from '#shared/formato.ts';
-import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
-import { ElegirArticulo, type PorCargar } from '@/catalogo/ElegirProducto.tsx';
+import type { Articulo } from '@/catalogo/articulos.ts';
+import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { type Celda, useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad, CampoDinero, CampoFecha, todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
@@ -27,10 +24,6 @@ import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
 import { cambiado, conArticulo, queLeFalta, type Renglon, repetido, totalDe } from './renglones.ts';
-
-const NuevoProducto = diferido(async () => ({
-  default: (await import('@/catalogo/productos/formulario/Formulario.tsx')).NuevoProducto,
-}));
 
 interface Foco {
   clave: number;
@@ -52,9 +45,8 @@ interface Props {
 
 /** The lines of a purchase or an order. Scan or search, then quantity, Enter, cost, Enter, and on to the next. */
 export function Editor({ titulo, borrador, conVencimiento = false, acciones, alSeguir, children }: Props) {
-  const { decir, puede } = useSesion();
+  const { decir } = useSesion();
   const { renglones, proveedorId, pedido, enDuda } = useCelda(borrador);
-  const [cargando, cargar] = useState<PorCargar | null>(null);
   const marco = useRef<HTMLDivElement>(null);
   const buscador = useRef<HTMLInputElement>(null);
   // A new object each time, so that scanning the same article again brings the focus back to it.
@@ -78,14 +70,6 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       },
     };
   }, [borrador]);
-
-  function cargado(producto: FichaProducto): void {
-    // At once: nothing under an open dialog takes the focus.
-    flushSync(() => cargar(null));
-    const variante = varianteSegura(producto, '');
-    if (variante) hacer.agregar(articuloDe(producto, variante));
-    else buscador.current?.focus();
-  }
 
   function seguir(): void {
     if (renglones.length === 0 || enLectura() || !todoLegible(marco.current)) return;
@@ -145,7 +129,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
               label={decir('{Productos}')}
               placeholder="Pasá el lector o buscá por nombre"
               alElegir={hacer.agregar}
-              alCargar={puede('productos', 'editar') ? cargar : undefined}
+              avisoAlCargar="No cuentes en el stock lo que estás comprando: entra al recibirlo."
             />
           </Group>
         </Group>
@@ -188,17 +172,6 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
         </Boton>
       </Group>
       {children}
-      {cargando && (
-        <NuevoProducto
-          codigo={cargando.codigo}
-          inicial={{ nombre: cargando.nombre ?? '' }}
-          desde={{
-            aviso: 'No cuentes en el stock lo que estás comprando: entra al recibirlo.',
-            alCargar: cargado,
-            alCerrar: () => cargar(null),
-          }}
-        />
-      )}
     </Pagina>
   );
 }

@@ -176,7 +176,11 @@ function Preparados({ hojaId, paradas, alCambiar }: PropsParadas & { hojaId: num
         <Vacio
           icono={IconPackage}
           titulo={libres?.length ? 'No hay pedidos así' : 'No hay pedidos preparados'}
-          texto={!libres?.length && 'Preparalos primero, en Pedidos.'}
+          texto={
+            libres?.length
+              ? 'Probá con menos letras o en toda zona. Si le falta, preparalo en Pedidos.'
+              : 'Preparalos primero, en Pedidos.'
+          }
         />
       }
     />

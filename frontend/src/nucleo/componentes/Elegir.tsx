@@ -50,6 +50,8 @@ interface Props extends PropsDelCampo {
   /** The options are still those of an earlier text. */
   atrasadas: boolean;
   falla?: unknown;
+  /** What to do when nothing is found, where no option is left for that. */
+  consejo?: string;
   /** Keeps the list closed, while what is typed may not be a search at all. */
   callado?: boolean;
   /** What is chosen now: shown in the field until something else is typed. */
@@ -86,6 +88,7 @@ export function Elegir({
   opciones,
   atrasadas,
   falla,
+  consejo,
   callado,
   elegido,
   alQuitar,
@@ -197,6 +200,7 @@ export function Elegir({
         {opciones.length === 0 && (
           <Combobox.Empty>
             {falla ? comoRechazo(falla).message : atrasadas ? 'Buscando…' : 'No hay nada con ese nombre.'}
+            {!falla && !atrasadas && consejo && <Text size="sm">{consejo}</Text>}
           </Combobox.Empty>
         )}
       </Combobox.Dropdown>

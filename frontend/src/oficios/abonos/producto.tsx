@@ -33,6 +33,10 @@ export const PRODUCTO: Agregado = {
 };
 
 const NADA: Estetica = { preciosTamano: {}, abono: null };
+const ABONO = { lavados: 4, servicioId: null };
+
+/** What its form starts with for a new one. */
+export const NUEVO_ABONO = { controlaStock: false, estetica: { ...NADA, abono: ABONO } };
 
 function PreciosYAbono({ f, producto }: PropsAgregado) {
   const { tiene } = useSesion();
@@ -69,9 +73,7 @@ function PreciosYAbono({ f, producto }: PropsAgregado) {
         <Checkbox
           label="Es un abono de varios lavados"
           checked={abono !== null}
-          onChange={({ currentTarget }) =>
-            cambiar({ abono: currentTarget.checked ? { lavados: 4, servicioId: null } : null })
-          }
+          onChange={({ currentTarget }) => cambiar({ abono: currentTarget.checked ? ABONO : null })}
         />
       )}
       {tiene('abonos_lavado') && abono && (

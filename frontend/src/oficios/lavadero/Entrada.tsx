@@ -5,6 +5,7 @@ import type { DatosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
 import { juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.ts';
+import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -14,7 +15,6 @@ import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.ts
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { diferido } from '@/nucleo/componentes/diferido.tsx';
 import { SinDatos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
@@ -25,10 +25,6 @@ import { TAMANOS } from '@/oficios/vehiculos/textos.ts';
 import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
 import clases from './Entrada.module.css';
 import { ticketDeEntrada } from './papel.tsx';
-
-const NuevoProducto = diferido(async () => ({
-  default: (await import('@/catalogo/productos/formulario/Formulario.tsx')).NuevoProducto,
-}));
 
 interface Props {
   patente: string;
@@ -279,7 +275,7 @@ function Servicios({ servicios, cotizados, tamano, ultimo, alternar }: PropsServ
         </Vacio>
       )}
       {cargando && (
-        <NuevoProducto
+        <CargarProducto
           inicial={{ controlaStock: false }}
           desde={{ aviso: 'Con el nombre y el precio alcanza.', alCargar: dejar, alCerrar: dejar }}
         />

@@ -34,6 +34,7 @@ export function ElegirUnidad({
           alCambiar(u);
         },
       }))}
+      consejo="Acá están las que se pueden reservar. Si es nueva, cargala antes en Unidades."
       {...busqueda}
       elegido={valor ? juntar(nombreUnidad(valor), formatearDominio(valor.dominio)) : undefined}
       alQuitar={() => alCambiar(null)}

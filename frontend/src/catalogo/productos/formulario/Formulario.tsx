@@ -44,7 +44,7 @@ export function NuevoProducto({ codigo = null, inicial, desde }: Alta) {
   }));
   const [borrador, setBorrador] = useState(vacio);
   const f = atarCampos(borrador, setBorrador);
-  const aMedias = useLoDejado(`nuevo ${codigo ?? ''}`, f, vacio);
+  const aMedias = useLoDejado(`nuevo ${codigo ?? ''}${desde ? ' aparte' : ''}`, f, vacio);
   const [cargados, setCargados] = useState(0);
   const cerrar = desde?.alCerrar ?? (() => abrir());
 

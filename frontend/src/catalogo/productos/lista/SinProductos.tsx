@@ -1,6 +1,7 @@
 import { Group } from '@mantine/core';
 import { IconCircleCheck, IconPackage, IconSearch } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
+import { porCargar } from '@/catalogo/CargarProducto.tsx';
 import { BotonImportar } from '@/catalogo/importar/entrada.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -24,7 +25,14 @@ export function SinProductos({ busqueda }: { busqueda: Busqueda }) {
         titulo="No encontramos nada así"
         texto="Probá con menos palabras o sin filtros."
       >
-        {verTodos}
+        <Group gap="xs" justify="center">
+          {parametros.q && puede('productos', 'editar') && (
+            <Boton variant="filled" tecla="F2" onClick={() => abrir('nuevo', porCargar(parametros.q))}>
+              Cargar «{parametros.q}»
+            </Boton>
+          )}
+          {verTodos}
+        </Group>
       </Vacio>
     );
   }

@@ -1,5 +1,4 @@
 import { useSearchParams } from 'wouter';
-import type { Parametros } from '@/nucleo/api/cliente.ts';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import type { Orden } from '@/nucleo/componentes/Lista.tsx';
 import { FILTROS } from './filtros.ts';
@@ -18,7 +17,7 @@ export function useBusqueda() {
   const f = useFormulario<Criterios>({ q: '', categoriaId: null, sinVentasDias: 30, orden: undefined });
   const { q, categoriaId, sinVentasDias, orden } = f.datos;
   const filtro = FILTROS.find(({ id }) => id === direccion.get('filtro'));
-  const parametros: Parametros = {
+  const parametros = {
     q: q.trim(),
     categoriaId,
     ...(filtro && { [filtro.id]: true }),

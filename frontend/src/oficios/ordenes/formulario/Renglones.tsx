@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import type { PersonaConComision } from '#servidor/lib/oficios/manoDeObra.ts';
 import type { UltimaVez } from '#servidor/lib/oficios/ordenes/ultimaVez.ts';
+import { enMayuscula } from '#shared/formato.ts';
 import { LARGO_RENGLON, POR_HORA } from '#shared/vehiculos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
@@ -61,6 +62,9 @@ export function Renglones({ f, para }: Props) {
     f.cambiar((b) => ({ renglones: conRenglon(b.renglones, nuevo) }));
     setUltimo(nuevo.clave);
   }
+  /** A line of its own, which takes along what was looked for in vain. */
+  const escribir = (datos: Partial<Renglon> = {}) =>
+    agregar({ descripcion: enMayuscula(buscador.current?.value.trim() ?? ''), ...datos });
 
   const agregarArticulo = async ({ producto, variante, nombre }: Articulo) =>
     agregar({
@@ -113,9 +117,15 @@ export function Renglones({ f, para }: Props) {
           aria-label={`Agregar ${unArticulo} o un servicio`}
           placeholder={`Pasá el lector o buscá ${unArticulo} o un servicio`}
           alElegir={agregarArticulo}
+          otra={(descripcion) => ({
+            titulo: descripcion,
+            detalle: 'Sólo para esta orden',
+            elegir: () => agregar({ descripcion }),
+          })}
         />
-        <Group gap="0.375rem">
-          <Boton size="xs" tecla="F2" onClick={() => agregar({})}>
+        {/* The search keeps its text until the click gets here. */}
+        <Group gap="0.375rem" onMouseDown={(evento) => evento.preventDefault()}>
+          <Boton size="xs" tecla="F2" onClick={() => escribir()}>
             Escribir un trabajo
           </Boton>
           {conHoras && (
@@ -123,14 +133,14 @@ export function Renglones({ f, para }: Props) {
               size="xs"
               tecla="F3"
               onClick={() =>
-                agregar({ porHora: true, cantidad: null, precioCentavos: hora?.valorHoraCentavos || null })
+                escribir({ porHora: true, cantidad: null, precioCentavos: hora?.valorHoraCentavos || null })
               }
             >
               Horas
             </Boton>
           )}
           {!tiene('fila_lavado') && (
-            <Boton size="xs" tecla="F4" onClick={() => agregar({ tipo: 'articulo', delCliente: true })}>
+            <Boton size="xs" tecla="F4" onClick={() => escribir({ tipo: 'articulo', delCliente: true })}>
               Repuesto del cliente
             </Boton>
           )}
@@ -187,8 +197,11 @@ function Fila(props: PropsFila) {
   const { tiene } = useSesion();
   const fila = useRef<HTMLLIElement>(null);
   useEffect(() => {
-    if (recienAgregado) fila.current?.querySelector<HTMLElement>('input[required]')?.focus();
-  }, [recienAgregado]);
+    if (!recienAgregado) return;
+    const campos = [...(fila.current?.querySelectorAll<HTMLInputElement>('input[required]') ?? [])];
+    const pendiente = varianteId === null && campos.find((campo) => campo.value === '');
+    (pendiente || campos[0])?.focus();
+  }, [recienAgregado, varianteId]);
 
   const nombre = descripcion || 'este renglón';
   const cantidad = {
