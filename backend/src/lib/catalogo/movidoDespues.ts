@@ -27,7 +27,7 @@ interface Movimiento {
   tipo: TipoMovimientoStock;
   motivo: string | null;
   /** What is taken back moved nothing, as long as both came after. */
-  causa: string | number;
+  causa: string;
   seguro: 0 | 1;
 }
 
@@ -68,7 +68,7 @@ function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
   return filas(
     db,
     sql`SELECT m.variante_id AS varianteId, m.cantidad, m.stock_resultante AS quedaron, m.tipo, m.motivo,
-               COALESCE(m.referencia, m.id) AS causa,
+               COALESCE(m.referencia, 'ajuste:' || m.id) AS causa,
                m.ocurrio IS NOT NULL OR m.tipo NOT IN ${tiposDe('entrada', 'correccion')} AS seguro
         FROM ${desde}
         WHERE +m.tipo <> 'recuento' AND (m.ocurrio IS NULL OR m.ocurrio >= ${instante}) ORDER BY m.id`,

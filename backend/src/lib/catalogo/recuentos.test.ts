@@ -225,6 +225,21 @@ test('a count that was left open corrects nothing that a later one found', async
   expect([varianteId, azucar].map((v) => leerStock(db, v))).toEqual([24, 0]);
 });
 
+test('what is undone from before a closed count leaves the stock as it was counted', () => {
+  const { db, id, varianteId, cuenta, pasar, ajusta } = mientrasSeCuenta();
+  ajusta(300);
+  const ajuste = ultimoCambio(db);
+  pasar(() => agregarLote(db, varianteId, '2999-01-01', 12, AUTOR));
+  const lote = ultimoCambio(db);
+  cuenta(30);
+  pasar(() => aplicar(db, id, { conMovido: true }));
+  for (const cambio of [ajuste, lote]) deshacer(db, cambio, AUTOR);
+  expect(leerStock(db, varianteId)).toBe(30);
+  ajusta(29);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(leerStock(db, varianteId)).toBe(30);
+});
+
 test('a sale from before the count that arrives once it is closed takes nothing more', async () => {
   const { db, varianteId, pasar, vende, hace } = mientrasSeCuenta();
   const azucar = unica(producto(db, 'Azúcar', { precioCentavos: 100, stockInicial: 2 }));

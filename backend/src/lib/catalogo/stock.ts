@@ -36,7 +36,16 @@ export function tiposDe(...clases: readonly ClaseDeMovimiento[]): Sql {
 }
 
 type Origen =
-  'compra' | 'importacion' | 'lote' | 'prueba' | 'recuento' | 'remito' | 'sena' | 'sena_item' | 'venta';
+  | 'ajuste'
+  | 'compra'
+  | 'importacion'
+  | 'lote'
+  | 'prueba'
+  | 'recuento'
+  | 'remito'
+  | 'sena'
+  | 'sena_item'
+  | 'venta';
 
 /** Why a stock moves, as the ledger keeps it. */
 export interface Causa {
@@ -312,22 +321,24 @@ export function anotarLote(db: Base, varianteId: number, vencimiento: string, en
   ).id;
 }
 
-export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId }, quien) => {
+/** Undone at the instant of the change: what was counted since stays. */
+export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: ocurrio }, quien) => {
   const { varianteId, delta } = campos(antes);
-  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer ajuste', usuarioId: quien };
+  const referencia = `ajuste:${Number(entidadId)}` as const;
+  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer ajuste', usuarioId: quien, referencia, ocurrio };
   const { stock } = moverStock(db, Number(varianteId), -Number(delta), causa);
   activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
   return `quedan ${stock}`;
 };
 
-export const deshacerLote: Deshacedor = (db, { antes }, quien) => {
+export const deshacerLote: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
   const { loteId, varianteId, productoSinLotes } = campos(antes);
   const id = Number(loteId);
   const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
   ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id = ${id}`);
   if (queda > 0) {
     const motivo = 'Deshacer ingreso con vencimiento';
-    const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia: `lote:${id}` };
+    const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia: `lote:${id}`, ocurrio };
     moverStock(db, Number(varianteId), -queda, causa);
   }
   // As it was before its first lot, so that earlier changes of the product can be undone too.

@@ -64,6 +64,7 @@ export interface EspecificacionTabla {
 export interface CambioDeshecho {
   /** Its row of the log. */
   id: number;
+  fecha: string;
   entidad: string;
   antes: unknown;
   despues: unknown;
@@ -259,6 +260,7 @@ function deshacerAMano(db: Base, deshacedor: Deshacedor, cambio: FilaAuditoria, 
     db,
     {
       id: cambio.id,
+      fecha: cambio.fecha,
       entidad: cambio.entidad,
       antes: leerJson(cambio.antes),
       despues: leerJson(cambio.despues),

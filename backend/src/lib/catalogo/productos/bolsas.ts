@@ -62,9 +62,9 @@ function verificarBolsas(hay: number, bolsas: number): void {
   );
 }
 
-export const deshacerAperturaBolsa: Deshacedor = (db, { antes }, quien) => {
+export const deshacerAperturaBolsa: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
   const { bolsa, suelta, bolsas, kilos } = campos(antes);
-  const causa: Causa = { tipo: 'apertura', motivo: 'Deshacer apertura de bolsa', usuarioId: quien };
+  const causa: Causa = { tipo: 'apertura', motivo: 'Deshacer apertura de bolsa', usuarioId: quien, ocurrio };
   moverStock(db, Number(suelta), -Number(kilos), causa);
   moverStock(db, Number(bolsa), Number(bolsas), causa);
   return undefined;

@@ -120,9 +120,8 @@ function varianteDeRetazos(
   return primera.id;
 }
 
-export const deshacerRetazo: Deshacedor = (db, { antes }, quien) => {
+export const deshacerRetazo: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
   const { variante, cantidad, retazos, movimientoId } = campos(antes);
-  const ocurrio = new Date().toISOString();
   const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer retazo', usuarioId: quien, ocurrio };
   moverStock(db, Number(variante), Number(cantidad), causa);
   if (typeof retazos === 'number') moverStock(db, retazos, -Number(cantidad), causa);

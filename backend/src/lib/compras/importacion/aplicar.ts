@@ -109,7 +109,7 @@ const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id', 'codigos', 'variante
 
 const referencia = (id: number) => `importacion:${id}` as const;
 
-export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId }, quien) => {
+export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId, fecha: ocurrio }, quien) => {
   const { creados, actualizados, stock, ...conNombre } = campos(antes);
   const precios = { ...preciosGuardados(antes) };
   let cambiados = retirarSinUso(db, idsDe(creados));
@@ -138,7 +138,6 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId 
     throw cambiadoDespues('Lo que trajo ese archivo');
 
   // At the instant of the import: what was counted since stays.
-  const ocurrio = dato<string>(db, sql`SELECT fecha FROM importaciones WHERE id = ${entidadId}`);
   const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien, ocurrio };
   for (const { varianteId, delta } of listaDe(stock)) {
     moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
