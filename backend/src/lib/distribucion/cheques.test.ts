@@ -111,7 +111,7 @@ test('one on the wrong account comes off it as a cheque, also once the till was 
   cerrarCaja(db, { contadoCentavos: 0 }, AUTOR);
   pasar('depositado');
   expect(rechaza(() => deshacer(pago))).toBe(
-    'No se puede deshacer: el cheque ya figura depositado. Si era de otro cliente, corregí las dos cuentas con "Ajustar".',
+    'No se puede deshacer: el cheque ya figura depositado. Si era de otro cliente, deshacé antes ese cambio en Actividad.',
   );
   deshacer();
   expect(() => deshacer(pago)).toThrow(expect.objectContaining({ cobroId: 1 }));

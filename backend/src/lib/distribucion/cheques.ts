@@ -354,7 +354,7 @@ export function quitarChequeDeCobro(db: Base, cobroId: number): void {
   if (cheque.estado !== 'cartera') {
     throw new ErrorUsuario(
       `No se puede deshacer: el cheque ya figura ${enMinuscula(cheque.estado)}.`,
-      'Si era de otro cliente, corregí las dos cuentas con "Ajustar".',
+      'Si era de otro cliente, deshacé antes ese cambio en Actividad.',
     );
   }
   cambiarFila(db, 'cheques', cheque.id, { activo: 0 });
