@@ -1,6 +1,7 @@
 import { Group, Text, TextInput } from '@mantine/core';
 import { useRef } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { type ProductoEnPromo, type Promocion, TIPOS_PROMOCION } from '#shared/promociones.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -98,7 +99,7 @@ export function FormularioPromocion({ promo, todas, alCerrar }: Props) {
       <Columnas>
         <CampoFecha porVenir label="Primer día" description="Vacío: desde ahora." {...f.campo('desde')} />
         <CampoFecha
-          porVenir
+          desde={[f.datos.desde ?? '', dentroDe(0)].sort()[1]}
           label="Último día"
           description="Vacío: hasta que la pauses."
           {...f.campo('hasta')}
