@@ -345,7 +345,8 @@ test('what was paid before the till was counted goes back out of today’s, and 
   await dueno.post('/encargos', { cliente: 'Hugo Paz', descripcion: 'Canilla', sena_centavos: 3_000_000 });
   const items = [{ varianteId: unica(m.canilla), cantidad: 2 }];
   await dueno.post('/ventas', { items, cliente: 'Rosa Díaz', obra: { nombre: 'Casa Díaz' } });
-  await dueno.post('/caja/cerrar', { contadoCentavos: 7_000_000, dejadoCentavos: 7_000_000 });
+  await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
+  await dueno.put('/ventas/medios', [{ id: 'transferencia', activo: false }]);
 
   await ir('/actividad');
   await pagina.getByRole('searchbox').waitFor();
@@ -361,7 +362,7 @@ test('what was paid before the till was counted goes back out of today’s, and 
   await teclear('27000');
   await pulsar('Enter');
   await dice(pagina.getByLabel('Avisos')).toContain('Devolviste $ 27.000,00');
-  expect([(await leer('/encargos/1')).senaCentavos, await efectivo()]).toEqual([300_000, 4_300_000]);
+  expect([(await leer('/encargos/1')).senaCentavos, await efectivo()]).toEqual([300_000, -2_700_000]);
   await pulsar('Control+z');
   await expect.poll(async () => (await leer('/encargos/1')).senaCentavos).toBe(3_000_000);
 
@@ -376,7 +377,7 @@ test('what was paid before the till was counted goes back out of today’s, and 
   await pulsar('Enter');
   await dice(m.caja).toContain('Nueva venta');
   expect((await leer('/obras/1')).estado).toBe('anulada');
-  expect([await efectivo(), m.stock('canilla')]).toEqual([3_000_000, 5]);
+  expect([await efectivo(), m.stock('canilla')]).toEqual([-4_000_000, 5]);
 });
 
 test('what is paid at another till after the ticket was read is not charged again, and what was paid twice is given back', async () => {

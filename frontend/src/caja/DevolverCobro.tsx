@@ -12,7 +12,7 @@ import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { CampoMedio } from './CampoMedio.tsx';
 import { abrirCajonTras } from './cajon.ts';
-import { useSalida } from './efectivo.ts';
+import { useVuelta } from './efectivo.ts';
 
 interface Props {
   cobroId: number;
@@ -38,12 +38,11 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
   const { concepto, moneda, disponibleCentavos: disponible, esSuCheque, efecto } = cobro;
   const f = useFormulario<{ importeCentavos: number | null; medio: MedioCobro | null }>({
     importeCentavos: todo && disponible !== null ? disponible : cobro.importeCentavos,
-    // Nobody gets another cheque back from a till.
-    medio: esSuCheque || !['cheque', 'efectivo'].includes(cobro.medio) ? cobro.medio : null,
+    medio: cobro.medio === 'efectivo' ? null : cobro.medio,
   });
   const { importeCentavos } = f.datos;
-  const salida = useSalida();
-  const medio = f.datos.medio ?? salida.medio(importeCentavos, moneda);
+  const vuelta = useVuelta(f.datos.medio, importeCentavos, moneda);
+  const medio = esSuCheque ? cobro.medio : vuelta.medio;
   const plata = formatearMoneda(importeCentavos ?? 0, moneda);
   const { titulo, boton, hecho, que } = esSuCheque
     ? {
@@ -74,7 +73,7 @@ function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro:
       subtitulo={concepto}
       ancho={32}
       alCerrar={alCerrar}
-      enviar={{ texto: boton, esperando: salida.esperando, ...devolver }}
+      enviar={{ texto: boton, esperando: vuelta.esperando, ...devolver }}
     >
       <Text size="sm">
         {motivo} {que}

@@ -1,7 +1,10 @@
 import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
+import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { Moneda } from '#shared/formato.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useMedios } from '@/nucleo/comercio.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { mediosOfrecidos } from './medios.ts';
 
 /** For money that leaves the shop: cash that this till hasn't got is proposed to nobody. */
 export function useSalida() {
@@ -23,3 +26,17 @@ export function useSalida() {
       (alcanza(...plata) ?? data !== undefined) ? 'efectivo' : 'transferencia',
   } as const;
 }
+
+/** For what a customer gets back, which goes only by ways that the shop takes. Cash always is one. */
+export function useVuelta(elegido: MedioCobro | null, ...plata: Parameters<Salida['medio']>) {
+  const { esperando, medio } = useSalida();
+  const medios = useMedios();
+  const tomados: MedioCobro[] | undefined = medios && mediosOfrecidos(medios);
+  const propuestos: (MedioCobro | null)[] = [elegido, medio(...plata)];
+  return {
+    esperando,
+    medio: propuestos.find((uno) => uno && (tomados?.includes(uno) ?? true)) ?? 'efectivo',
+  };
+}
+
+type Salida = ReturnType<typeof useSalida>;

@@ -4,7 +4,7 @@ import type { Sena } from '#servidor/lib/ventas/senas.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
 import { CampoMedio } from '@/caja/CampoMedio.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';
-import { useSalida } from '@/caja/efectivo.ts';
+import { useVuelta } from '@/caja/efectivo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
@@ -41,8 +41,7 @@ export function Cancelar({ sena, alCerrar }: Props) {
   const plata = formatearDinero(pagadoCentavos);
   const [devolver, setDevolver] = useState(haySena);
   const [elegido, setMedio] = useState<MedioCobro | null>(null);
-  const salida = useSalida();
-  const medio = elegido ?? salida.medio(pagadoCentavos);
+  const { medio, esperando } = useVuelta(elegido, pagadoCentavos);
   const datos = { devolver, medio, senaCentavos: pagadoCentavos };
   const cancelar = useAccion((api) => api.post(`/senas/${id}/cancelar`, datos), {
     aviso: devolver ? `Reserva cancelada: devolvele ${plata}` : 'Reserva cancelada',
@@ -59,7 +58,7 @@ export function Cancelar({ sena, alCerrar }: Props) {
       subtitulo="Lo reservado vuelve al stock."
       ancho={30}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Cancelar la reserva', peligro: true, esperando: salida.esperando, ...cancelar }}
+      enviar={{ texto: 'Cancelar la reserva', peligro: true, esperando, ...cancelar }}
     >
       {haySena && (
         <Eleccion
