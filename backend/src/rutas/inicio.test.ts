@@ -21,7 +21,7 @@ const CATALOGO = 'margenBajo paraCompletar compras';
 // biome-ignore format: one business to a line
 test.each<[Rubro, string]>([
   ['kiosco', `sinVentas ${DEUDAS} promosBajoCosto ${PRESUPUESTOS} ${CATALOGO} cumpleanos ventasOnline`],
-  ['ropa', `pruebasVencidas liquidacion promosBajoCosto senasVencidas ${PRESUPUESTOS} paraCompletar compras cumpleanos ventasOnline`],
+  ['ropa', `pruebasVencidas liquidacion terminadasSolas promosBajoCosto senasVencidas ${PRESUPUESTOS} paraCompletar compras cumpleanos ventasOnline`],
   ['ferreteria', `encargos ${DEUDAS} ${PRESUPUESTOS} retazos ${CATALOGO} ventasOnline`],
   ['petshop', `promosBajoCosto ${PRESUPUESTOS} ${CATALOGO} cumpleanos turnosHoy ventasOnline mascotas`],
   ['lavadero', `${DEUDAS} ${CATALOGO} cumpleanos lavadero abonosPorTerminar`],
@@ -41,7 +41,7 @@ test('each permission brings its own counters, and opens its own routes', async 
       [{ ventas: 'ver' }, 'senasVencidas hoy'],
       [{ ventas: 'editar' }, 'senasVencidas hoy diferencias'],
       [{ productos: 'ver', proveedores: 'ver' }, 'compras'],
-      [{ productos: 'editar', temporadas: 'ver' }, 'liquidacion paraCompletar'],
+      [{ productos: 'editar', temporadas: 'ver' }, 'liquidacion terminadasSolas paraCompletar'],
       // The shop has none of these features.
       [{ pedidos: 'editar', cheques: 'editar', ordenes: 'editar', unidades: 'editar' }, ''],
     ] as const
