@@ -11,14 +11,11 @@ import { leerCalcos } from '#servidor/lib/enLinea/calcos/estado.ts';
 import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo, NEGOCIOS } from './index.ts';
 import { surtido } from './lista.ts';
-import { conReloj } from './reloj.ts';
-
-/** A Friday afternoon. */
-const HASTA = new Date(2026, 11, 18, 18, 30);
+import { conReloj, VIERNES } from './reloj.ts';
 
 function ejemplo(rubro: Rubro, productos: number, ventas: number): Base {
   const db = baseDePrueba();
-  llenarEjemplo(db, { rubro, productos, ventas, semilla: 7, hasta: HASTA });
+  llenarEjemplo(db, { rubro, productos, ventas, semilla: 7, hasta: VIERNES });
   return db;
 }
 
@@ -39,7 +36,7 @@ test.each<[Rubro, number, number]>([
   expect(anteriores.filter((caja) => caja.cerrada === null)).toEqual([]);
 
   expect(dato(db, sql`SELECT COUNT(*) FROM ventas`)).toBeGreaterThanOrEqual(ventas);
-  expect(columna(db, sql`SELECT id FROM ventas WHERE fecha > ${HASTA.toISOString()}`)).toEqual([]);
+  expect(columna(db, sql`SELECT id FROM ventas WHERE fecha > ${VIERNES.toISOString()}`)).toEqual([]);
   const aCuenta = NEGOCIOS[rubro].pagan.cuenta !== undefined;
   expect(listarClientes(db, { conDeuda: true }).length > 0).toBe(aCuenta);
   expect(resumenCompras(db).proveedoresVencidos).toBe(1);
@@ -58,7 +55,7 @@ test.each<Rubro>(['lubricentro', 'taller', 'chapa', 'estetica', 'lavadero', 'bic
 test('a wholesaler has something at every stage, and its books agree', () => {
   const db = ejemplo('distribuidora', 60, 300);
   const { delCelular: _, ...etapas } = conReloj((poner) => {
-    poner(HASTA.getTime());
+    poner(VIERNES.getTime());
     return etapasPedidos(db);
   });
   expect(Object.entries(etapas).filter(([, cuantos]) => cuantos === 0)).toEqual([]);

@@ -1,5 +1,8 @@
 import { cambiarReloj } from '#pruebas/reloj.ts';
 
+/** The afternoon that the tests' examples end in. */
+export const VIERNES = new Date(2026, 11, 18, 14, 30);
+
 /**
  * A clock of the example's own: inside `conReloj`, `new Date()` and `Date.now()` give the instant that was last set,
  * so that the system's operations live through past months. Afterwards the real one is back.

@@ -1,11 +1,24 @@
-/** From now on `new Date()` and `Date.now()` give what `ahora` makes of the real instant. Gives the way back. */
+/**
+ * From now on `new Date()` and `Date.now()` give what `ahora` makes of the real instant. Gives the way back. Pages are
+ * given its source: it needs nothing from outside, nor what a compiler wraps around arrow functions to keep their names.
+ */
 export function cambiarReloj(ahora: (real: number) => number): () => void {
   const Real = globalThis.Date;
-  const leer = () => ahora(Real.now());
+  const suyo = {
+    now() {
+      return ahora(Real.now());
+    },
+  };
   globalThis.Date = new Proxy(Real, {
-    construct: (real, partes, nuevo) =>
-      Reflect.construct(real, partes.length === 0 ? [leer()] : partes, nuevo),
-    get: (real, clave) => (clave === 'now' ? leer : Reflect.get(real, clave)),
+    construct(real, partes, nuevo) {
+      return Reflect.construct(real, partes.length === 0 ? [suyo.now()] : partes, nuevo);
+    },
+    get(real, clave) {
+      return Reflect.get(clave === 'now' ? suyo : real, clave);
+    },
+    set(_, clave, valor) {
+      return Reflect.set(suyo, clave, valor);
+    },
   });
   return () => {
     globalThis.Date = Real;

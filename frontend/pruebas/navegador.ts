@@ -1,5 +1,6 @@
 import axe from 'axe-core';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { cambiarReloj } from '#pruebas/reloj.ts';
 import { buscarNavegadorSinVentana } from '../../src/plataforma/navegador/buscar.ts';
 
 export interface Puesto {
@@ -70,6 +71,10 @@ export async function abrirPuesto(
       `if (window === top && !sessionStorage.entro) Object.assign(sessionStorage, { entro: 1, token: '${token}' })`,
     );
   }
+  // The screens go by this process's clock, which a test may have moved.
+  const adelanto = Date.now() - (await pagina.evaluate<number>('Date.now()'));
+  if (Math.abs(adelanto) > 1000)
+    await ventana.addInitScript(`(${cambiarReloj})((real) => real + ${adelanto})`);
   await pagina.goto(direccion);
   const teclado = await ventana.newCDPSession(pagina);
 

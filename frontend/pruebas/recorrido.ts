@@ -1,18 +1,22 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
 import { carpetaDePrueba } from '#pruebas/carpeta.ts';
+import { cambiarReloj } from '#pruebas/reloj.ts';
 import { type Persona, type ServidorDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { llenarEjemplo } from '../../ejemplo/index.ts';
+import { VIERNES } from '../../ejemplo/reloj.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { esperarQueCalle } from './calma.ts';
 import { puestoDe } from './puesto.ts';
 
-/** A few days of that business, and the two people who work there. */
+/** A few days of that business, and the two people who work there. It is always the same Friday afternoon. */
 export async function negocio(rubro: Rubro) {
+  const adelanto = VIERNES.getTime() - Date.now();
+  onTestFinished(cambiarReloj((real) => real + adelanto));
   const db = baseDePrueba();
   const { personas } = llenarEjemplo(db, { rubro, productos: 40, ventas: 80 });
   const carpetaDatos = carpetaDePrueba();

@@ -1,16 +1,16 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { baseDePrueba } from '#pruebas/base.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { RODADOS } from '#pruebas/simulacion/alas/rodados.ts';
 import { columna, filas, nombre, Sql, sql } from '#servidor/db/sql.ts';
 import { resumenRodados } from '#servidor/lib/rodados/resumen.ts';
 import { llenarEjemplo } from '../../index.ts';
+import { VIERNES } from '../../reloj.ts';
 
 test('a dealership’s months leave something of everything, and its books in order', async () => {
-  const hasta = new Date(2026, 11, 18, 18, 30);
   const db = baseDePrueba();
-  llenarEjemplo(db, { rubro: 'rodados', productos: 20, hasta });
-  vi.useFakeTimers({ toFake: ['Date'], now: hasta });
-  onTestFinished(() => void vi.useRealTimers());
+  llenarEjemplo(db, { rubro: 'rodados', productos: 20, hasta: VIERNES });
+  enElMomento(VIERNES);
 
   expect(Object.entries(await resumenRodados(db)).filter(([, cuantos]) => !cuantos)).toEqual([]);
   const distintos = (tabla: string, cual: string) =>
