@@ -52,6 +52,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
   const { decir } = useSesion();
   const { id, items, estado, contados, diferencias, sinContar } = recuento;
   const cola = colaDe(id);
+  const enCamino = useCelda(cola.pendientes);
   const [elegida, setVista] = useState<keyof typeof VISTAS>();
   const [escribiendo, setEscribiendo] = useState<ItemRecuento | null>(null);
   const [aplicando, setAplicando] = useState(false);
@@ -80,7 +81,13 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
         seCuenta && (
           <>
             <MasOpciones id={id} />
-            <Boton variant="filled" icono={IconCheck} tecla="F9" onClick={() => setAplicando(true)}>
+            <Boton
+              variant="filled"
+              icono={IconCheck}
+              tecla="F9"
+              disabled={items.length + enCamino === 0}
+              onClick={() => setAplicando(true)}
+            >
               Corregir el stock
             </Boton>
           </>
