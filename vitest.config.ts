@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { alias } from './frontend/vite.config.ts';
 
-const LARGAS = /\/(rubros\/\w+|main|todas|cajaConectada|cortes|simulacion|ejemplo)\.test\.ts$/;
+const LARGAS = /\/(rubros\/\w+|main|todas|disparates|cajaConectada|cortes|simulacion|ejemplo)\.test\.ts$/;
 
 /** Begun last, they would keep one core busy for minutes after the others are done. */
 class LasLargasPrimero extends BaseSequencer {

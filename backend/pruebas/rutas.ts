@@ -1,4 +1,11 @@
 import type { Express } from 'express';
+import { Client } from 'undici';
+import { expect, onTestFinished } from 'vitest';
+import { armarApi } from '#servidor/api.ts';
+import { dejarDeEscuchar, escuchar, puertoDe } from '#servidor/escuchar.ts';
+import { Sesiones } from '#servidor/lib/nucleo/sesiones.ts';
+import type { Rubro } from '#shared/rubros.ts';
+import { comercioDePrueba } from './servidor.ts';
 import { type Uno, unaDeCada } from './simulacion/elegir.ts';
 
 /** What the API answers and what each route reads, for tests that treat all routes alike. */
@@ -58,4 +65,66 @@ export function disparate(uno: Uno, leidos: Leidos, sensatos: readonly unknown[]
   if (elemento) return uno([[], [0], [0, 0]]).map(() => disparate(uno, elemento, sensatos));
   const campos = [...leidos].filter(() => !unaDeCada(uno, 4));
   return Object.fromEntries(campos.map(([campo, dentro]) => [campo, disparate(uno, dentro, sensatos)]));
+}
+
+/** Between them they have every feature. */
+export const RUBROS: readonly Rubro[] = [
+  'ropa',
+  'ferreteria',
+  'taller',
+  'lavadero',
+  'distribuidora',
+  'rodados',
+  'petshop',
+  'bicicleteria',
+];
+
+/** A business of that type, whose every route can be asked. */
+export async function conTodas(rubro: Rubro) {
+  const comercio = await comercioDePrueba(rubro);
+  const { db, config } = comercio;
+  const leidos = new Map<string, { cuerpo: Leidos; query: Leidos }>();
+  const leidosDe = ({ metodo, camino }: Ruta) => {
+    const ruta = `${metodo} ${camino}`;
+    const suyos = leidos.get(ruta) ?? { cuerpo: new Map(), query: new Map() };
+    leidos.set(ruta, suyos);
+    return suyos;
+  };
+  let pedida: Ruta = { metodo: '', camino: '' };
+  const app = armarApi(db, config, new Sesiones(db, config.secreto), (r) => {
+    r.express.use((p, _res, seguir) => {
+      const { cuerpo, query } = leidosDe(pedida);
+      p.body = espiar(p.body, cuerpo);
+      Object.defineProperty(p, 'query', { value: espiar(p.query, query) });
+      seguir();
+    });
+  });
+  const http = await escuchar(app, 0, '127.0.0.1');
+  // Tens of thousands of requests: the usual client would take longer over them than the service.
+  const cliente = new Client(`http://127.0.0.1:${puertoDe(http)}`);
+  onTestFinished(async () => {
+    await cliente.close();
+    await dejarDeEscuchar(http);
+  });
+
+  async function pedir(
+    ruta: Ruta,
+    token: string,
+    camino = ruta.camino.replace(/:\w+/g, '1'),
+    cuerpo?: unknown,
+  ) {
+    pedida = ruta;
+    const { statusCode, body } = await cliente.request({
+      path: camino,
+      method: ruta.metodo,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: ruta.metodo === 'GET' ? undefined : JSON.stringify(cuerpo ?? {}),
+    });
+    await body.dump();
+    return statusCode;
+  }
+  // Whoever signs out gets no further.
+  const rutas = rutasDe(app).filter(({ camino }) => camino !== '/api/salir');
+  expect(rutas.length).toBeGreaterThan(500);
+  return { ...comercio, rutas, leidosDe, pedir };
 }
