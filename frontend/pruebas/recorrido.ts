@@ -43,46 +43,92 @@ export async function corrector(pagina: Page, quien: Persona): Promise<() => Pro
 }
 
 /**
- * Follows every link of the menu, and looks closely at what is `suya`: for barriers, at its first record, and at the
- * links that it leads to. Gives what was wrong.
+ * Follows every link of the menu, and opens each list's first record. On the smallest screen, with amounts of ten digits,
+ * nothing is refused, written wrong or cut. What is `suya` is looked at for barriers too, and for more links. Gives what
+ * was wrong.
  */
 export async function recorrer(
   servidor: ServidorDePrueba,
   quien: Persona,
   suya: (camino: string) => boolean = () => true,
 ) {
-  const { pagina, barreras } = await puestoDe(servidor, quien);
+  const { pagina, barreras } = await puestoDe(servidor, quien, '/', {
+    viewport: { width: 1024, height: 640 },
+  });
+  await pagina.addInitScript(agrandar);
+  await pagina.reload();
   const rechazos: string[] = [];
   const quieta = esperarQueCalle(pagina, rechazos);
+  const malEscrito = await corrector(pagina, quien);
 
   const mal: string[] = [];
   const vistos = new Set<string>();
-  const enlaces = () =>
-    pagina.evaluate<string[]>(
-      "Array.from(document.querySelectorAll('nav a'), (a) => a.getAttribute('href'))",
-    );
-  const malEscrito = await corrector(pagina, quien);
-  await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
-  const porVer = await enlaces();
+  const porVer = await enlacesDe(pagina);
   for (let camino = porVer.shift(); camino; camino = porVer.shift()) {
     if (vistos.has(camino)) continue;
     vistos.add(camino);
+    const mirar = async () => {
+      await quieta();
+      const tapados = [...(await pagina.evaluate(montosTapados)), ...(await pagina.evaluate(ayudasTapadas))];
+      const cortados = tapados.map((texto) => `se corta «${texto}»`);
+      const trabas = suya(camino) ? await barreras() : [];
+      const que = [...rechazos.splice(0), ...(await malEscrito()), ...cortados, ...trabas];
+      mal.push(...que.map((uno) => `${camino}: ${uno}`));
+    };
     await pagina.locator(`nav a[href="${camino}"]`).first().click();
-    await quieta();
-    rechazos.push(...(await malEscrito()));
-    porVer.push(...(await enlaces()).filter(suya));
-    if (suya(camino)) {
-      rechazos.push(...(await barreras()));
-      const lista = pagina.locator('main table[data-abre]').first();
-      if ((await lista.count()) > 0) {
-        await lista.press('Enter');
-        await quieta();
-        rechazos.push(...(await malEscrito()), ...(await barreras()));
-        await pagina.keyboard.press('Escape');
-        await expect.poll(() => pagina.getByRole('dialog').count(), { message: camino }).toBe(0);
-      }
-    }
-    mal.push(...rechazos.splice(0).map((que) => `${camino}: ${que}`));
+    await mirar();
+    porVer.push(...(await enlacesDe(pagina)).filter(suya));
+    const lista = pagina.locator('main table[data-abre]').first();
+    if ((await lista.count()) === 0) continue;
+    await lista.press('Enter');
+    await mirar();
+    await pagina.keyboard.press('Escape');
+    await expect.poll(() => pagina.getByRole('dialog').count(), { message: camino }).toBe(0);
   }
   return { vistos, mal };
+}
+
+/** Every amount that isn't nothing becomes one of ten digits. */
+function agrandar(): void {
+  Response.prototype.json = async function () {
+    return JSON.parse((await this.text()).replace(/("\w*[Cc]entavos":-?)[1-9]\d*/g, '$19876543210'));
+  };
+}
+
+function montosTapados(): string[] {
+  const tapados = new Set<string>();
+  const textos = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const donde = document.createRange();
+  for (let nodo = textos.nextNode(); nodo; nodo = textos.nextNode()) {
+    const hallado = /\$.[\d.,]+/.exec(nodo.textContent ?? '');
+    if (!hallado) continue;
+    donde.setStart(nodo, hallado.index);
+    donde.setEnd(nodo, hallado.index + hallado[0].length);
+    const monto = donde.getBoundingClientRect();
+    for (let caja = nodo.parentElement; caja && monto.width > 0; caja = caja.parentElement) {
+      const { overflowX, display } = getComputedStyle(caja);
+      if (overflowX !== 'hidden' || display === 'inline') continue;
+      const { left, right } = caja.getBoundingClientRect();
+      if (monto.right > right + 1 || monto.left < left - 1) tapados.add(nodo.textContent ?? '');
+    }
+  }
+  return [...tapados];
+}
+
+/** A field tells only of its text whether it fits. */
+function ayudasTapadas(): string[] {
+  return Array.from(document.querySelectorAll<HTMLInputElement>('input[placeholder]'), (campo) => {
+    if (campo.value) return '';
+    campo.value = campo.placeholder;
+    const tapada = campo.scrollWidth > campo.clientWidth;
+    campo.value = '';
+    return tapada ? campo.placeholder : '';
+  }).filter(Boolean);
+}
+
+export async function enlacesDe(pagina: Page): Promise<string[]> {
+  await pagina.getByRole('link', { name: 'Inicio' }).waitFor();
+  return pagina
+    .locator('nav a')
+    .evaluateAll((enlaces) => enlaces.map((enlace) => enlace.getAttribute('href') ?? ''));
 }

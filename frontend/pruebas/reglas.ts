@@ -23,6 +23,9 @@ async function enterSigueHastaMandar(formulario: Formulario): Promise<string | u
   return mandarConEnter(formulario);
 }
 
+/** Before an Enter counts as one that does nothing, on a busy machine too. */
+const PACIENCIA_MS = 10_000;
+
 export async function mandarConEnter({
   pagina,
   quieta,
@@ -41,9 +44,12 @@ export async function mandarConEnter({
     const repetido = mandados.find((pedido, i) => mandados.indexOf(pedido) < i);
     if (repetido) return `dos Enter mandan dos veces ${repetido}`;
     let ahora = await pagina.evaluate(mirarCursor);
-    // On a busy machine the request may only be on its way.
-    if (igual(ahora)) await quieta();
-    ahora = await pagina.evaluate(mirarCursor);
+    // What it does may only be on its way: nothing tells of a program that is being opened.
+    for (const desde = performance.now(); igual(ahora) && rechazos.length === 0; ) {
+      if (performance.now() - desde > PACIENCIA_MS) break;
+      await quieta();
+      ahora = await pagina.evaluate(mirarCursor);
+    }
     if (antes.apagado && ahora.cual !== antes.cual) return `Enter hace lo que «${antes.boton}» no deja`;
     if (ahora.cual !== antes.cual) return undefined;
     if (rechazos.length > 0) {
