@@ -1,5 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { fechaLocalISO } from '#shared/formato.ts';
+import { expect, test, vi } from 'vitest';
+import { enElMomento } from '#pruebas/momento.ts';
 import { cargar, demorar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -45,12 +45,12 @@ test('a combo put together with the reader is charged as its example said', asyn
 });
 
 test('a promotion that ends at midnight, while the customer looks for the money, is told', async () => {
+  enElMomento('2026-03-31T23:50');
   const comercio = await comercioConPantallas('kiosco');
   const { dueno } = comercio;
   const { id: productoId, codigo } = await cargar(dueno, 'Pancho', 1500, '7790001');
-  const hoy = new Date();
   const regla = { nombre: '2 x 1', tipo: 'nxm', lleva: 2, paga: 1, productos: [{ productoId }] };
-  await dueno.post('/promociones', { ...regla, hasta: fechaLocalISO(hoy) });
+  await dueno.post('/promociones', { ...regla, hasta: '2026-03-31' });
   const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
   const { listo, total, vuelto, dialogo } = mirarMostrador(pagina);
   await listo();
@@ -59,9 +59,8 @@ test('a promotion that ends at midnight, while the customer looks for the money,
   await pulsar('Enter');
   await dialogo('¿Cómo paga?');
 
-  const manana = new Date(hoy.getFullYear(), hoy.getMonth(), hoy.getDate() + 1);
-  vi.useFakeTimers({ toFake: ['Date'], now: manana });
-  onTestFinished(() => void vi.useRealTimers());
+  const manana = new Date('2026-04-01T00:00');
+  vi.setSystemTime(manana);
   await pagina.clock.setSystemTime(manana);
   await pulsar('Enter');
   await pagina.getByText('El total ya no es $ 1.500,00').waitFor();
