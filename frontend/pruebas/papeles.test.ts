@@ -147,13 +147,18 @@ test('a quote for what the shop never had takes it in with two keys, and so does
 
 test('garments go on trial and on layaway, and leave the stock once, whatever pays for them', async () => {
   const m = await mostrador('ropa', '/a-prueba');
-  const { pulsar, teclear, escanear, dialogo, enCampo, leer } = m;
+  const { pagina, pulsar, teclear, escanear, dialogo, enCampo, leer } = m;
 
+  // On a slow line the garments come while somebody types already for whom they are.
   await m.nuevo();
-  await escanear(REMERA, REMERA, REMERA, JEAN);
+  const contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(REMERA, REMERA, '7791111111112', REMERA, JEAN);
+  await pulsar('Tab');
+  await teclear('Rosa');
+  contestar();
+  await dice(pagina.getByLabel('Avisos')).toContain('No encontramos el código 7791111111112');
   await dice(dialogo.getByLabel('Total')).toBe('$ 85.000,00');
-  await pulsar('Enter', 'Enter');
-  await teclear('Rosa Díaz');
+  await teclear(' Díaz');
   await pulsar('Control+Enter');
   await dice(dialogo).toContain('4 prendas');
   expect([m.stock('remera'), m.stock('jean')]).toEqual([2, 4]);

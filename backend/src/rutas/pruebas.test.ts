@@ -129,7 +129,7 @@ test('a trial that is refused leaves everything in the shop', async () => {
     [{ items: [{ varianteId: m, cantidad: 4 }] }, ['No hay stock de Remera · M · Negro.', 'Quedan 3.']],
     [
       { items: [{ varianteId: m }, { varianteId: l }, { varianteId: l }] },
-      ['No hay stock de Remera · L · Negro.', 'Revisá el talle y el color.'],
+      ['No hay stock de Remera · L · Negro.', 'Revisá el talle y el color, o corregí su stock en Artículos.'],
     ],
   ];
   for (const [datos, [mensaje, comoSeguir]] of casos) {

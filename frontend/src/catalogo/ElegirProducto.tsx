@@ -34,7 +34,7 @@ interface Props<T> extends PropsDelCampo {
   /** A scan chooses it too, whatever has the focus. */
   conLector?: boolean;
   /** What to mind when one that isn't there yet is loaded from here. */
-  avisoAlCargar?: string;
+  avisoAlCargar?: string | undefined;
   /** What else can be made of what was typed. */
   otra?(escrito: string): Omit<Opcion, 'clave'>;
 }
@@ -100,7 +100,7 @@ function Buscar({
             alCargar(producto) {
               // At once: nothing under an open dialog takes the focus.
               flushSync(() => cargar(null));
-              leerAntesDeMandar(Promise.resolve(alLeer(producto, '')));
+              leerAntesDeMandar(Promise.resolve().then(() => alLeer(producto, '')));
             },
             alCerrar: () => cargar(null),
           }}
@@ -149,7 +149,7 @@ export function ElegirArticulo({ alElegir, ...campo }: Props<Articulo>) {
           alCerrar={() => setDudoso(null)}
           alElegir={(articulo) => {
             setDudoso(null);
-            leerAntesDeMandar(Promise.resolve(alElegir(articulo, '')));
+            leerAntesDeMandar(Promise.resolve().then(() => alElegir(articulo, '')));
           }}
         />
       )}

@@ -1,7 +1,7 @@
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
-import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
+import { leerAntesDeMandar, siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
 
 export const leerFicha = (productoId: number) => api.get<FichaProducto>(`/productos/${productoId}`);
 
@@ -15,8 +15,11 @@ export function leerProducto(
 ): void {
   const lectura = buscarCodigo(codigo).then(({ producto }) => {
     if (producto) return tomar(producto, codigo);
-    if (siNoEsta) return siNoEsta();
-    throw new ErrorApi(`No encontramos el código ${codigo}.`);
+    if (siNoEsta && !siguioEscribiendo()) return siNoEsta();
+    throw new ErrorApi(
+      `No encontramos el código ${codigo}.`,
+      siNoEsta && 'Si es nuevo, pasalo otra vez y cargalo.',
+    );
   });
   leerAntesDeMandar(lectura);
 }

@@ -260,7 +260,7 @@ function verificarStock(db: Base, { varianteId, etiqueta, lleva }: PrendaIndicad
   if (hay >= lleva) return;
   throw new ErrorUsuario(
     `No hay stock de ${etiqueta}.`,
-    hay > 0 ? `Quedan ${hay}.` : 'Revisá el talle y el color.',
+    hay > 0 ? `Quedan ${hay}.` : 'Revisá el talle y el color, o corregí su stock en Artículos.',
   );
 }
 

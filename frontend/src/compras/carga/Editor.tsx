@@ -19,7 +19,7 @@ import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { enLectura } from '@/nucleo/teclado/enLectura.ts';
+import { enLectura, siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
@@ -55,12 +55,13 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
 
   // The same for every drawing: typing in one of 500 lines must not draw the others.
   const hacer = useMemo(() => {
-    const poner = (resultado: ReturnType<typeof conArticulo>) => {
+    const poner = (resultado: ReturnType<typeof conArticulo>, conFoco = true) => {
       cambiar(borrador, () => ({ renglones: resultado.renglones }));
-      setUltimo({ clave: resultado.clave });
+      if (conFoco) setUltimo({ clave: resultado.clave });
     };
     return {
-      agregar: (articulo: Articulo) => poner(conArticulo(borrador.leer().renglones, renglonDe(articulo))),
+      agregar: (articulo: Articulo) =>
+        poner(conArticulo(borrador.leer().renglones, renglonDe(articulo)), !siguioEscribiendo()),
       repetir: (clave: number) => poner(repetido(borrador.leer().renglones, clave)),
       cambiar: (clave: number, cambios: Partial<Renglon>) =>
         cambiar(borrador, (b) => ({ renglones: cambiado(b.renglones, clave, cambios) })),

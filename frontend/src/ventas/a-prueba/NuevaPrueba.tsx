@@ -31,6 +31,7 @@ export function NuevaPrueba({ alCrear, alCerrar }: PropsNuevo<Prueba>) {
       titulo="Nueva salida a prueba"
       subtitulo="Las prendas salen del stock hasta que vuelven."
       borrador={borrador}
+      avisoAlCargar="Poné también cuántas hay: a prueba sale sólo lo que está en stock."
       totalCentavos={subtotalDe(borrador.renglones)}
       enviar={{ texto: 'Anotar la salida', ...anotar }}
       alCerrar={alCerrar}

@@ -11,6 +11,7 @@ import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
 import clases from './EditorRenglones.module.css';
 import { conRenglon, precioDe, type Renglon, renglonDe, totalDe } from './renglones.ts';
 
@@ -30,10 +31,13 @@ interface Props {
   bajoElNombre?(renglon: Renglon): ReactNode;
   /** The paper is on its way as it is: what is scanned now is for the screen underneath. */
   guardando?: boolean;
+  /** What this paper asks of an article that is loaded from here. */
+  avisoAlCargar?: string | undefined;
 }
 
 /** Scan or search, say how many, Enter, and on to the next. Enter in the empty search box leaves for the rest of the form. */
-export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, guardando }: Props) {
+export function EditorRenglones(props: Props) {
+  const { renglones, alCambiar, precios, bajoElNombre, guardando, avisoAlCargar } = props;
   const { decir } = useSesion();
   const buscador = useRef<HTMLInputElement>(null);
   const [agregado, setAgregado] = useState<Articulo | null>(null);
@@ -42,7 +46,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, g
 
   function agregar(articulo: Articulo): void {
     alCambiar((antes) => conRenglon(antes, renglonDe(articulo)));
-    setAgregado(articulo);
+    if (!siguioEscribiendo()) setAgregado(articulo);
   }
 
   function alPulsar(evento: KeyboardEvent): void {
@@ -65,6 +69,7 @@ export function EditorRenglones({ renglones, alCambiar, precios, bajoElNombre, g
         required={renglones.length === 0}
         placeholder="Pasá el lector o buscá por nombre"
         alElegir={agregar}
+        avisoAlCargar={avisoAlCargar}
       />
       {renglones.length === 0 ? (
         <Vacio icono={IconBarcode} color="gray" titulo="Todavía no agregaste nada" />

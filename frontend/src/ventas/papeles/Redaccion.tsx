@@ -34,6 +34,7 @@ interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo
   totalCentavos: number;
   precios?: Precios;
   bajoElNombre?(renglon: Renglon): ReactNode;
+  avisoAlCargar?: string;
   /** For a paper that only a customer with a record may have: its own field, in place of a name and a telephone. */
   campoCliente?: ReactNode;
   clienteOpcional?: boolean;
@@ -49,6 +50,7 @@ export function Redaccion(props: Props) {
     totalCentavos,
     precios,
     bajoElNombre,
+    avisoAlCargar,
     campoCliente,
     clienteOpcional,
     alReconocer,
@@ -77,6 +79,7 @@ export function Redaccion(props: Props) {
           precios={precios}
           bajoElNombre={bajoElNombre}
           guardando={panel.enviar?.ocupada}
+          avisoAlCargar={avisoAlCargar}
         />
         <Stack gap="xs">
           {campoCliente ?? (

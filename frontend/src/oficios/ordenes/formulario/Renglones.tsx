@@ -18,6 +18,7 @@ import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, conRenglon, esSinCargo, importeDe, type Renglon, renglonNuevo } from './borrador.ts';
 import clases from './Renglones.module.css';
 
@@ -60,7 +61,8 @@ export function Renglones({ f, para }: Props) {
   function agregar(datos: Partial<Renglon>): void {
     const nuevo = renglonNuevo(datos);
     f.cambiar((b) => ({ renglones: conRenglon(b.renglones, nuevo) }));
-    setUltimo(nuevo.clave);
+    // One to write takes its text from where it was typed.
+    if (nuevo.varianteId === null || !siguioEscribiendo()) setUltimo(nuevo.clave);
   }
   /** A line of its own, which takes along what was looked for in vain. */
   const escribir = (datos: Partial<Renglon> = {}) =>
