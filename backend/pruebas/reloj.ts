@@ -16,8 +16,8 @@ export function cambiarReloj(ahora: (real: number) => number): () => void {
     get(real, clave) {
       return Reflect.get(clave === 'now' ? suyo : real, clave);
     },
-    set(_, clave, valor) {
-      return Reflect.set(suyo, clave, valor);
+    set(real, clave, valor) {
+      return Reflect.set(clave === 'now' ? suyo : real, clave, valor);
     },
   });
   return () => {
