@@ -50,7 +50,7 @@ describe.skipIf(process.platform === 'win32')('the first start', () => {
 
   const conPaquetes = existsSync('/usr/bin/apt-get') && process.getuid?.() === 0;
   test.runIf(conPaquetes).each([
-    ['[ "$1" = update ] || echo > "$4"', 0, /^Falta openssl: se instala con los paquetes del sistema.\n$/],
+    ['[ "$1" = update ] || echo > "$6"', 0, /^Falta openssl: se instala con los paquetes del sistema.\n$/],
     [
       "echo 'E: sin red'; exit 1",
       1,

@@ -62,6 +62,6 @@ export const hay = (...programas) => programas.every((programa) => !spawnSync(pr
 
 // A machine that is updating itself, as a new one does, holds the lock for a while.
 function paquetes(nombres) {
-  const orden = 'apt-get -o DPkg::Lock::Timeout=600 install -y --no-install-recommends';
+  const orden = 'apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=600';
   return `${ES_ROOT ? 'DEBIAN_FRONTEND=noninteractive' : 'sudo'} ${orden} ${nombres}`;
 }

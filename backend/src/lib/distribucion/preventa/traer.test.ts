@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cliente } from '#pruebas/clientes.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { fotoDe, mayoristaConCelulares, TANDIL } from '#pruebas/preventa.ts';
 import type { Intervenir } from '#pruebas/servicioEnLinea.ts';
 import { proximoDiaEntrega } from '#shared/distribuidora.ts';
@@ -22,6 +23,7 @@ function fallar(db: Base, que: string, cuando = '1'): () => void {
 }
 
 test('an order is priced and checked by the shop, whatever the phone says, and comes in once', async () => {
+  enElMomento();
   const { db, conTelefono, traer, servicio, pedido, actividad, almacen, cerveza, queso } =
     await mayoristaConCelulares();
   const beto = await conTelefono('preventista');
