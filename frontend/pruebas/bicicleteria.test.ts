@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { enElMomento } from '#pruebas/momento.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a bike is sold for a used one, cash and instalments, one of them is collected late, and it is repaired', async () => {
+  enElMomento('2026-03-31T12:00');
   const comercio = await comercioConPantallas('bicicleteria');
   const { dueno, db } = comercio;
   const bici = await cargar(dueno, 'Bici rodado 29', 500_000, '7790001000019');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { demorar } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -187,6 +188,7 @@ test('a purchase that is loaded anew after its till was counted is not paid out 
 });
 
 test('an expense of today leaves the till where that has it, and stays in a closed one', async () => {
+  enElMomento('2026-03-31T12:00');
   const t = await kiosco('/gastos');
   const { pagina, pulsar, teclear, dialogo, enCampo } = t;
   await dice(pagina.getByRole('main')).toContain('No hay gastos en esos días');
