@@ -241,6 +241,19 @@ test('a plan takes no centavo more than what is left of it, so that none is owed
   ]);
 });
 
+test('a plan that went down by parts is still there for the last centavo of its goods', () => {
+  const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
+  const plan = { cuotas: 1, primerVencimiento: dentroDe(30), interesMensual: 10 };
+  const items = [
+    { ...lleva(camisa, 3), precioUnitarioCentavos: 1003_37 },
+    { ...lleva(media), precioUnitarioCentavos: 1 },
+  ];
+  const compra = vender(db, { items, pagos: con(['plan', 3010_12, { refId, plan }]) });
+  for (const _ of [1, 2, 3]) vender(db, { items: [vuelve(compra)] });
+  expect(devuelto(vender(db, { items: [vuelve(compra, 1, 1)], ...efectivo }))).toEqual([['plan', -1]]);
+  expect(obtenerPlanPropio(db, 1)).toMatchObject({ estado: 'pagado', saldoCentavos: 0 });
+});
+
 test('what was paid for goods that came back stays paid, also when nothing was owed any more', () => {
   const refId = guardarCliente(db, null, { nombre: 'Ana Paz' }, AUTOR).id;
   const plan = { cuotas: 1, primerVencimiento: dentroDe(30) };

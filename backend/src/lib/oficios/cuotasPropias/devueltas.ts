@@ -30,10 +30,8 @@ export function descontarDelPlan(
 ): void {
   const plan = obtenerPlanPropio(db, planId);
   const { saldoCentavos, totalCentavos, capitalCentavos } = plan;
-  const conInteres =
-    importe >= precioQueDebe(db, plan)
-      ? saldoCentavos
-      : Math.min(saldoCentavos, entero((importe * totalCentavos) / capitalCentavos));
+  const queda = entero(((precioQueDebe(db, plan) - importe) * totalCentavos) / capitalCentavos);
+  const conInteres = Math.max(0, saldoCentavos - queda);
   const aCuotas = desdeLaUltima(plan, conInteres);
   sumarPagado(db, planId, aCuotas, 1);
   ejecutar(
