@@ -30,7 +30,11 @@ function mirarCaja(puesto: Puesto) {
     franja,
     panel: pagina.getByRole('dialog', { name: 'Varias cajas' }),
     enOrden: () => franja.waitFor({ state: 'detached' }),
-    sinNumero: () => pagina.getByText('Venta sin conexión registrada').waitFor(),
+    async sinNumero() {
+      await pagina.getByText('Venta sin conexión registrada').waitFor();
+      // The page asks for the state each second: until then, all seems in order.
+      await franja.waitFor();
+    },
     boton: (name: string) => pagina.getByRole('button', { name, exact: true }),
     async entrar() {
       await pagina.getByLabel(/^PIN de/).waitFor();
