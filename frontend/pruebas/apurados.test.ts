@@ -61,6 +61,33 @@ test('an Enter pressed by heart pays no amount that is still unread', async () =
   await vuelto('$ 800,00');
 });
 
+test('on a slow line nobody owes for a customer of the same name', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  const { codigo } = await cargar(dueno, 'Yerba', 1000, '7790000000017');
+  await dueno.post('/clientes', { nombre: 'María Ferreyra' });
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, dialogo } = mirarMostrador(pagina);
+  const aQuien = pagina.getByLabel('A quién');
+  await listo();
+  await escanear(codigo);
+  await total('$ 1.000,00');
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('f');
+  await aQuien.waitFor();
+  const contestar = await demorar(pagina, '/clientes?*');
+  await teclear('maria');
+  await pagina.getByText('Buscando…').filter({ visible: true }).waitFor();
+  // For a new one, as "No hay nadie" would advise.
+  await pulsar('ArrowDown', 'Enter');
+  contestar();
+  await pagina.getByRole('option', { name: /FERREYRA/ }).waitFor();
+  expect(await aQuien.inputValue()).toBe('maria');
+  await pulsar('Enter');
+  await aQuien.waitFor({ state: 'detached' });
+});
+
 test('letters typed while a record loads approve no order', async () => {
   const comercio = await comercioConPantallas('taller');
   const { dueno } = comercio;
@@ -68,19 +95,17 @@ test('letters typed while a record loads approve no order', async () => {
   const fiat = { clienteId, patente: 'AB123CD', marca: 'Fiat', modelo: 'Uno' };
   const { id: vehiculoId } = (await dueno.post('/vehiculos', fiat)).cuerpo;
   await dueno.post('/ordenes', { vehiculoId });
-  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/ordenes');
+  const { pagina, pulsar, escucharTarde } = await puestoDe(comercio, dueno, '/ordenes');
   const ventana = pagina.getByRole('dialog').last();
   const contestar = await demorar(pagina, '/ordenes/1');
   await pagina.getByRole('grid').getByText('AB 123 CD').click();
   await ventana.waitFor();
-  // The page is busy: it hears this one when the record is there.
-  await pagina.evaluate("window.tarde = new KeyboardEvent('keydown', { key: 'a', bubbles: true })");
-  await teclear('c');
+  const antes = Date.now();
+  await pagina.waitForTimeout(1000);
   contestar();
   const aprobo = ventana.getByRole('button', { name: 'El cliente aprobó' });
   await aprobo.waitFor();
-  await teclear('ambio de aceite\n');
-  await pagina.evaluate('document.activeElement.dispatchEvent(tarde)');
+  await escucharTarde('cambio de aceite', antes);
   await pulsar('Enter');
   await aprobo.waitFor();
   expect((await dueno.get('/ordenes/1')).cuerpo.estado).toBe('presupuesto');

@@ -98,7 +98,8 @@ test('a count whose answer is lost closes its own shift, and not the next one', 
   await dice(pagina.getByRole('main')).toContain('$ 1.237,00');
   await pulsar('F9');
   await teclear('1237');
-  await pulsar('Enter');
+  // A closed shift never opens again: the second one is too soon for what the first one brought.
+  await pulsar('Enter', 'Enter');
   await dice(dialogo).toContain('Coincide justo');
   await pagina.route('**/api/caja/cerrar', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
   await pulsar('Enter');

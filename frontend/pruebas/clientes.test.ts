@@ -70,7 +70,8 @@ test("an old debt gets its reminder and last month's statement by WhatsApp, and 
 
   await dice(pantalla).toContain('RAÚL SOSA');
   expect(await barreras()).toEqual([]);
-  await pulsar('Enter', 'Enter');
+  await pulsar('Enter');
+  await pulsar('Enter');
   await dice(pantalla).toContain('Hoy no hay a quién recordarle');
   expect(await mandado()).toMatch(/5492215551234.*Raúl Sosa.*\$ 75\.000,00/);
 

@@ -107,11 +107,11 @@ test('an article that the shop never had is loaded while it is bought, and its p
   await teclear('3\n500\n');
   await pulsar('Enter');
   await pagina.getByLabel('Nada: queda a pagar').check();
-  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).press('Enter');
+  await pagina.getByRole('button', { name: 'Confirmar' }).click();
   await dice(dialogo(/^Compra por/).getByRole('alert')).toContain('Falta completar: Proveedor.');
   await pagina.getByLabel('Todo', { exact: true }).check();
   await pulsar('Enter');
-  await pagina.getByRole('button', { name: 'Guardar la compra', disabled: false }).press('Enter');
+  await pagina.getByRole('button', { name: 'Guardar la compra' }).click();
   await dialogo(/^Compra N.º 1/).waitFor();
   const { productos } = (await dueno.get('/productos?q=garrapiñada')).cuerpo;
   expect(productos).toMatchObject([{ nombre: 'Garrapiñada', stock: 3, costoCentavos: 50_000 }]);
@@ -179,7 +179,7 @@ test('a purchase that is loaded anew after its till was counted is not paid out 
   const cierre = dialogo(/^Compra por/);
   await cierre.getByLabel('Proveedor', { exact: true }).selectOption('Distribuidora Sur');
   await dice(cierre).toContain('Tenés $ 30,00 a favor: se usa para lo que quede a pagar.');
-  await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).press('Enter');
+  await pagina.getByRole('button', { name: 'Confirmar' }).click();
   await dice(cierre).toContain('Falta completar: Qué pagás ahora.');
   await cierre.getByLabel('Nada: queda a pagar').check();
   await pulsar('Enter');

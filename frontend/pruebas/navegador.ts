@@ -16,6 +16,8 @@ export interface Puesto {
    * "779{F4}123" has that key pressed in the middle.
    */
   escanear(...codigos: string[]): Promise<void>;
+  /** Typed from that moment on, at a person's pace, to a page that was busy and hears it only now. */
+  escucharTarde(texto: string, desde: number): Promise<void>;
   /** The HTML of the next thing that `hacer` sends to the printer. */
   impreso(hacer: () => Promise<unknown>): Promise<string>;
   /** What breaks WCAG 2.2 AA on the page as it is now. */
@@ -88,6 +90,25 @@ export async function abrirPuesto(
     ultima = teclas.at(-1);
   }
 
+  /** Without waiting for the page. */
+  async function mandar(teclas: string[], desde: number, pausa: number): Promise<void> {
+    await Promise.all(
+      teclas.flatMap((key, i) => {
+        const timestamp = (desde + i * pausa) / 1000;
+        const tecla = key === 'Enter' ? { key, code: key, windowsVirtualKeyCode: 13 } : { key };
+        return [
+          teclado.send('Input.dispatchKeyEvent', {
+            type: 'keyDown',
+            text: key === 'Enter' ? '\r' : key.length === 1 ? key : undefined,
+            timestamp,
+            ...tecla,
+          }),
+          teclado.send('Input.dispatchKeyEvent', { type: 'keyUp', timestamp, ...tecla }),
+        ];
+      }),
+    );
+  }
+
   return {
     pagina,
     errores,
@@ -96,25 +117,11 @@ export async function abrirPuesto(
       await pagina.keyboard.type(texto, { delay: PAUSA_HUMANA_MS });
       ultima = texto.endsWith('\n') ? 'Enter' : undefined;
     },
-    async escanear(...codigos) {
-      const inicio = Date.now();
+    escanear(...codigos) {
       const teclas = codigos.flatMap((codigo) => [...codigo.split(/\{(F\d+)\}|/).filter(Boolean), 'Enter']);
-      await Promise.all(
-        teclas.flatMap((key, i) => {
-          const timestamp = (inicio + i * 1.6) / 1000;
-          const tecla = key === 'Enter' ? { key, code: key, windowsVirtualKeyCode: 13 } : { key };
-          return [
-            teclado.send('Input.dispatchKeyEvent', {
-              type: 'keyDown',
-              text: key === 'Enter' ? '\r' : key.length === 1 ? key : undefined,
-              timestamp,
-              ...tecla,
-            }),
-            teclado.send('Input.dispatchKeyEvent', { type: 'keyUp', timestamp, ...tecla }),
-          ];
-        }),
-      );
+      return mandar(teclas, Date.now(), 1.6);
     },
+    escucharTarde: (texto, desde) => mandar([...texto], desde, PAUSA_HUMANA_MS),
     async impreso(hacer) {
       await pagina.evaluate("document.getElementById('papel')?.remove()");
       await hacer();

@@ -185,7 +185,8 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   await teclear('Nico\n');
   await dice(columna('Lavando')).toContain('NICO');
   expect(await t.barreras()).toEqual([]);
-  await pulsar('Enter', 'Enter');
+  await pulsar('Enter');
+  await pulsar('Enter');
   await dice(columna('Listo')).toContain('AB 123 CD');
   // The next car arrives while that one still has the focus.
   await teclear('cd456ef\n');

@@ -68,6 +68,7 @@ function Buscar({
     opciones.push({
       clave,
       ...opcion,
+      nueva: 'otra',
       elegir() {
         vaciar();
         elegir();

@@ -38,7 +38,7 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
       clave: 'nuevo',
       titulo: `Agregar a ${nombrePersona(q)}`,
       detalle: 'Cliente nuevo',
-      nueva: true,
+      nueva: 'alta',
       elegir: agregar.hacer,
     });
   }

@@ -19,7 +19,7 @@ import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type Borrador, cambiar, compraEnCurso } from './borrador.ts';
 import { Editor } from './Editor.tsx';
-import { useGuardar, useYaSeVio } from './guardar.ts';
+import { useGuardar } from './guardar.ts';
 import { aceptados, type PreciosNuevos, proponer, RevisarPrecios } from './RevisarPrecios.tsx';
 import { comoEntrada, totalDe } from './renglones.ts';
 import { YaContadas } from './YaContadas.tsx';
@@ -77,7 +77,6 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   );
   const { renglones, medio, fecha } = f.datos;
   const total = totalDe(renglones);
-  const visto = useYaSeVio();
   const [precios, setPrecios] = useState<PreciosNuevos>([]);
   const [contadas, setContadas] = useState<readonly YaContada[]>([]);
   const yaEstaban = useRef<readonly YaContada[]>([]);
@@ -148,7 +147,6 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       ancho={44}
       enviar={{
         texto: 'Confirmar',
-        deshabilitado: !visto,
         ...seguir,
         error: seguir.error ?? guardar.error,
       }}

@@ -12,7 +12,6 @@ import { Dialogo, type Enviar } from '@/nucleo/componentes/Dialogo.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useDibujado } from './dibujado.ts';
-import { useYaSeVio } from './guardar.ts';
 
 interface PrecioNuevo extends PrecioARevisar {
   cambia: boolean;
@@ -42,7 +41,6 @@ interface Props {
 
 export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) {
   const { decir } = useSesion();
-  const vistos = useYaSeVio();
   const conPrecio = precios.filter((p) => p.precioCentavos !== null);
   const todos = conPrecio.length > 0 && conPrecio.every((p) => p.cambia);
   const cambianDeMas = precios.filter((p) =>
@@ -64,7 +62,7 @@ export function RevisarPrecios({ precios, alCambiar, enviar, alCerrar }: Props) 
           {todos ? 'No cambiar ninguno' : 'Cambiar todos'}
         </Boton>
       }
-      enviar={{ ...enviar, deshabilitado: !vistos }}
+      enviar={enviar}
       alCerrar={alCerrar}
     >
       <CambianDeMas cuantos={cambianDeMas} que="su costo" />

@@ -1,11 +1,8 @@
-import { useTimeout } from '@mantine/hooks';
-import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { noSeGuardo } from '@/nucleo/api/cliente.ts';
 import type { Celda } from '@/nucleo/celda.ts';
-import { PARA_LEER_MS } from '@/nucleo/teclado/atajos.ts';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
 
 interface Opciones {
@@ -40,11 +37,4 @@ export function useGuardar(borrador: Celda<Borrador>, { camino, datos, aviso, al
       },
     },
   );
-}
-
-/** An Enter that was meant for the step before must not pay, or accept prices, that nobody saw. */
-export function useYaSeVio(): boolean {
-  const [visto, setVisto] = useState(false);
-  useTimeout(() => setVisto(true), PARA_LEER_MS, { autoInvoke: true });
-  return visto;
 }

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
-import { hayQueLeer } from '@/nucleo/teclado/atajos.ts';
+import { cambioLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
 import { type Api, api, comoRechazo, crearApi, type ErrorApi } from './cliente.ts';
 import { refrescar } from './consultas.ts';
 
@@ -72,7 +72,7 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
       enCurso.current = enCurso.current.filter((otros) => otros !== argumentos);
       setOcupada(enCurso.current.length > 0);
       // It closes its form, leads to the next one, or says there what is wrong.
-      if (enFormulario) hayQueLeer();
+      if (enFormulario) cambioLoQueSeVe();
       refrescar();
     }
   }

@@ -12,7 +12,7 @@ import {
 } from 'react';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { enumerar } from '@/nucleo/formato.ts';
-import { seMando, useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
 import { enLectura } from '@/nucleo/teclado/enLectura.ts';
 import { loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
@@ -127,10 +127,7 @@ function Contenido({
     const lectura = enLectura();
     if (lectura) lectura.then((llego) => setApurado(llego ? como : null));
     else if (enviar.esperando) setApurado(como);
-    else {
-      seMando();
-      (como === 'enviar' ? enviar : enviar.tambien)?.hacer();
-    }
+    else (como === 'enviar' ? enviar : enviar.tambien)?.hacer();
   };
   useEffect(() => {
     if (apurado && !enviar?.esperando) mandar(apurado);

@@ -16,12 +16,13 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useRef,
   useState,
 } from 'react';
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
-import { PARA_LEER_MS } from '@/nucleo/teclado/atajos.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
+import { PARA_LEER_MS } from '@/nucleo/teclado/gesto.ts';
 import { Tecla } from './Boton.tsx';
 import clases from './Elegir.module.css';
 import { Doble } from './Lista.tsx';
@@ -34,8 +35,11 @@ export interface Opcion {
   cifra?: ReactNode;
   /** It isn't what was typed, only like it. These stand after those that are. */
   parecida?: boolean;
-  /** It makes something new, which an Enter meant for what was found would do by mistake: it has to be chosen. */
-  nueva?: boolean;
+  /**
+   * Nothing that was found, but a way on: "otra" leads to it, and "alta" adds it at once, which an Enter meant for what
+   * was found would do by mistake, so that it has to be chosen.
+   */
+  nueva?: 'otra' | 'alta';
   elegir(): void;
 }
 
@@ -81,11 +85,14 @@ export function useHallados<T>(camino: string, parametros?: Parametros) {
   };
 }
 
-/** A field that searches as one types. Enter takes the marked option, and waits for it if it came too soon. */
+/**
+ * A field that searches as one types. Enter takes the marked option. If it came too soon it waits, and takes what was
+ * found only where there is nothing to choose.
+ */
 export function Elegir({
   buscado,
   alBuscar,
-  opciones,
+  opciones: todas,
   atrasadas,
   falla,
   consejo,
@@ -96,19 +103,31 @@ export function Elegir({
   ...campo
 }: Props) {
   const combo = useCombobox();
-  const [enterPendiente, setEnterPendiente] = useState(false);
+  /** The first key that was pressed before the answer was there. */
+  const apurada = useRef('');
+  const leidasDesde = useRef(0);
+  const [respondido, setRespondido] = useState('');
+  const texto = buscado.trim();
+  if (respondido !== texto && (texto === '' || !atrasadas)) setRespondido(texto);
+  const opciones = respondido ? todas : [];
   const abierto = combo.dropdownOpened && buscado !== '' && !callado;
   const claves = opciones.map((o) => o.clave).join();
 
   const primeraParecida = opciones.findIndex((o) => o.parecida);
   const adivina = primeraParecida === 0;
-  const soloNueva = opciones[0]?.nueva === true;
+  const soloNueva = opciones[0]?.nueva === 'alta';
   const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
 
   function elegir(opcion: Opcion | undefined): void {
     // One that doesn't stay in the field went into a list.
     if (opcion && !alQuitar) agregarAlFormulario();
     opcion?.elegir();
+  }
+
+  function tomarSiEsUna(): void {
+    const [primera, segunda] = opciones;
+    if (!adivina && !soloNueva && (!segunda || segunda.nueva || segunda.parecida || primera?.nueva))
+      elegir(primera);
   }
 
   // Before the next key can find the earlier text's mark on a guess.
@@ -118,14 +137,16 @@ export function Elegir({
   }, [atrasadas, claves, adivina, abierto]);
 
   const alLlegar = useEffectEvent(() => {
-    setEnterPendiente(false);
+    const tecla = apurada.current;
+    apurada.current = '';
+    leidasDesde.current = performance.now() + (tecla ? PARA_LEER_MS : 0);
     if (soloNueva) return;
     if (adivina) {
       const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEER_MS);
       return () => clearTimeout(reloj);
     }
     combo.selectFirstOption();
-    if (enterPendiente) elegir(opciones[0]);
+    if (tecla === 'Enter') tomarSiEsUna();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
@@ -146,7 +167,7 @@ export function Elegir({
           value={buscado || (elegido ?? '')}
           onChange={({ currentTarget: { value } }) => {
             if (value === '' && buscado === '') alQuitar?.();
-            setEnterPendiente(false);
+            apurada.current = '';
             alBuscar(value);
             combo.openDropdown();
           }}
@@ -158,11 +179,13 @@ export function Elegir({
               alBuscar('');
               return;
             }
+            const esEnter = evento.key === 'Enter';
             if (evento.key === 'Escape') alBuscar('');
-            else if (evento.key === 'Enter' && (atrasadas || opciones.length === 0))
-              setEnterPendiente(atrasadas);
-            else if (evento.key === 'Enter' && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
-            else return;
+            else if (!esEnter && !/^Arrow(Up|Down)$/.test(evento.key)) return;
+            else if (atrasadas) apurada.current ||= evento.key;
+            else if (esEnter && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
+            else if (evento.timeStamp >= leidasDesde.current && (opciones.length > 0 || !esEnter)) return;
+            else if (esEnter) tomarSiEsUna();
             evento.preventDefault();
             evento.stopPropagation();
           }}
@@ -174,8 +197,8 @@ export function Elegir({
       <Combobox.Dropdown miw="20rem">
         {soloNueva && (
           <Text size="sm" fw={650} c="orange" px="0.625rem" py="0.375rem" role="status">
-            No hay nadie con «{buscado.trim()}». Con <Tecla leida>ArrowDown</Tecla> y{' '}
-            <Tecla leida>Enter</Tecla> lo agregás:
+            No hay nadie con «{respondido}». Con <Tecla leida>ArrowDown</Tecla> y <Tecla leida>Enter</Tecla>{' '}
+            lo agregás:
           </Text>
         )}
         <Combobox.Options mah="min(20rem, 45vh)" style={{ overflowY: 'auto' }} aria-label="Resultados">

@@ -1,6 +1,5 @@
 import { token } from '@/nucleo/api/cliente.ts';
 import { celda } from '@/nucleo/celda.ts';
-import { hayQueLeer } from '@/nucleo/teclado/atajos.ts';
 
 export interface Pregunta {
   /** "¿Anular el vale?" */
@@ -22,7 +21,6 @@ token.escuchar(soltarPregunta);
 /** Only before what can't be undone. */
 export function confirmar(pregunta: Pregunta): Promise<boolean> {
   soltarPregunta();
-  hayQueLeer();
   return new Promise((listo) => {
     pendiente.poner({
       ...pregunta,

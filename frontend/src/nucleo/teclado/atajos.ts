@@ -1,6 +1,6 @@
-import { flushSync } from 'react-dom';
-import { aLaVistaDesde, capaDeArriba, type Oyente, useOyente } from './capas.tsx';
+import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
 import { seTecleoEn } from './escrito.ts';
+import { hacerPorLetra, loVio } from './gesto.ts';
 import { campoConFoco } from './lector.ts';
 import { PAUSA_MAXIMA_MS } from './rafaga.ts';
 
@@ -25,84 +25,30 @@ const CON_SUS_TECLAS = '[role=menu], [data-expanded]';
 /** In a list of options. */
 const ELIGEN = /^(.|Home|End|(Arrow|Page)\w+)$/;
 
-/** Where people type ahead, since what comes next is always the same. */
-const DE_MEMORIA = '[data-de-memoria]';
-
 let ultimaLetra = Number.NEGATIVE_INFINITY;
-/** Letters that do nothing are a text, with those that follow. */
-let enTexto = false;
-let textoDesde = 0;
-/** What a letter brought at once was expected, however soon the next one came. */
-let previstoHasta = Number.NEGATIVE_INFINITY;
-let letraEnEspera: { reloj: ReturnType<typeof setTimeout>; hacer: () => unknown } | undefined;
-
-/** Sooner than this nobody has read what came on show: an Enter that was already on its way isn't meant for it. */
-export const PARA_LEER_MS = 600;
-/** Two Enters closer than this are one that was pressed twice. */
-const DOBLE_MS = 250;
-
-let teclaAnterior = '';
-let sinLeerHasta = Number.NEGATIVE_INFINITY;
-let dobleHasta = Number.NEGATIVE_INFINITY;
-let inesperadoHasta = Number.NEGATIVE_INFINITY;
-
-/** An Enter brought a question, or the service's answer to a form. */
-export function hayQueLeer(): void {
-  sinLeerHasta = performance.now() + PARA_LEER_MS;
-}
-
-/** It brought another question than the one that people answer without looking. */
-export function nadieLoEsperaba(): void {
-  hayQueLeer();
-  inesperadoHasta = sinLeerHasta;
-}
-
-/** An Enter sent a form, which may be gone by now. */
-export function seMando(): void {
-  dobleHasta = performance.now() + DOBLE_MS;
-}
-
-// Forms and buttons take Enter by themselves: held down, or pressed again by somebody who waits, it would answer one
-// question after another.
-window.addEventListener(
-  'keydown',
-  (evento) => {
-    const { key, repeat, timeStamp, target } = evento;
-    const otraVez = teclaAnterior === key;
-    teclaAnterior = key;
-    if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
-    const sinLeer = timeStamp < sinLeerHasta && document.querySelector('form, [role=dialog]');
-    const deMemoria = timeStamp >= inesperadoHasta && document.querySelector(DE_MEMORIA);
-    const deMas = otraVez && !deMemoria && (sinLeer || timeStamp < dobleHasta);
-    if (!repeat && !deMas) return;
-    evento.preventDefault();
-    evento.stopImmediatePropagation();
-  },
-  { capture: true },
-);
+let letraEnEspera:
+  | { hacer: () => unknown; instante: number; reloj: ReturnType<typeof setTimeout> }
+  | undefined;
 
 window.addEventListener('keydown', (evento) => {
   if (evento.key === 'Shift') return;
   const nombre = nombreDe(evento);
   const esLetra = nombre.length === 1;
-  const pausa = evento.timeStamp - ultimaLetra;
-  const enRafaga = esLetra && pausa <= PAUSA_MAXIMA_MS;
-  if (!enTexto || pausa > PARA_LEER_MS) textoDesde = evento.timeStamp;
-  enTexto = esLetra;
-  if (esLetra) ultimaLetra = evento.timeStamp;
+  const instante = evento.timeStamp;
+  const enRafaga = esLetra && instante - ultimaLetra <= PAUSA_MAXIMA_MS;
+  if (esLetra) ultimaLetra = instante;
   resolverLetra(!enRafaga);
   if (enRafaga || evento.defaultPrevented || esDelFoco(nombre)) return;
 
   const oyente = buscar(nombre);
   const hacer = oyente?.oir[nombre];
-  if (!hacer || (esLetra && llegoDespues(oyente))) return;
-  enTexto = false;
+  if (!hacer || (esLetra && !loVio(oyente.desde))) return;
   evento.preventDefault();
   // A key held down must not charge, confirm and start the next sale.
   if (evento.repeat && !/^(Arrow|Page)/.test(nombre)) return;
   if (!esLetra) hacer();
   // It may be the first of a code: the next key, or the lack of one, tells.
-  else letraEnEspera = { hacer, reloj: setTimeout(resolverLetra, PAUSA_MAXIMA_MS + 10, true) };
+  else letraEnEspera = { hacer, instante, reloj: setTimeout(resolverLetra, PAUSA_MAXIMA_MS + 10, true) };
 });
 
 /** Does what the last letter is for, once it can't be the first of a code any more. */
@@ -110,15 +56,8 @@ export function resolverLetra(eraDeUnaPersona: boolean): void {
   const letra = letraEnEspera;
   letraEnEspera = undefined;
   clearTimeout(letra?.reloj);
-  // Drawn at once: an Enter that comes right behind it must find what it chose.
-  if (!eraDeUnaPersona || !letra) return;
-  flushSync(letra.hacer);
-  previstoHasta = performance.now();
+  if (eraDeUnaPersona && letra) hacerPorLetra(letra.instante, letra.hacer);
 }
-
-/** It came on show while the letter, or the text that it is part of, was typed for something else. */
-const llegoDespues = (oyente: Oyente<Atajos>) =>
-  aLaVistaDesde(oyente) > Math.max(textoDesde, previstoHasta) && !document.querySelector(DE_MEMORIA);
 
 function nombreDe({ key = '', ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
   const esLetra = key.length === 1;

@@ -246,10 +246,11 @@ function Servicio({ f }: Parte) {
       elegir: () => elegir(s),
     }));
   if (escrito && !servicios.some((s) => normalizarBusqueda(s.nombre) === normalizarBusqueda(escrito))) {
-    const soloHoy = {
+    const soloHoy: Opcion = {
       clave: 'escrito',
       titulo: escrito,
       detalle: 'Sólo para este turno',
+      nueva: 'otra',
       elegir: () => poner({ servicio: escrito, precioCentavos: 0 }),
     };
     if (!esPeluqueria()) opciones.push(soloHoy);
@@ -257,6 +258,7 @@ function Servicio({ f }: Parte) {
       clave: 'nuevo',
       titulo: `Agregar «${escrito}»`,
       detalle: 'Servicio nuevo',
+      nueva: 'otra',
       elegir: () => setNuevo(escrito),
     });
   }

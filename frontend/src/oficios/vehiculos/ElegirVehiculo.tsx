@@ -48,6 +48,7 @@ export function ElegirVehiculo({ de, alElegir, ...campo }: Props) {
       clave: 'nuevo',
       titulo: patente ? `Agregar el ${mostrarPatente(patente)}` : 'Agregar un vehículo',
       detalle: 'Vehículo nuevo',
+      nueva: 'otra',
       elegir: () => setNuevo({ patente }),
     });
   }

@@ -11,6 +11,7 @@ import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
 import { puesto } from '@/nucleo/puesto/estado.ts';
 import { contexto, puede, releerContexto } from '@/nucleo/sesion/sesion.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { ticketDe } from '@/ventas/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
 import { type Cierre, entradaDe, esLaEnviada, type PagoEnCamino, paraAutorizar } from '../cuentas/entrada.ts';
@@ -104,13 +105,11 @@ async function preguntarCierre(
       cambiar((b) => ({ ...b, pagos: [...b.pagos, pago] }));
       if (sumasDe(borrador.leer(), config).faltaCentavos === 0) return {};
     }
+    if (rechazado) hayQueLeer();
     // Until it is sent, a scan is something that was forgotten: it goes back to the sale.
     const respuesta = await preguntar<Cierre | PagoEnCamino>(
       (r) => <Cobro tarifas={config} rechazado={rechazado} {...r} />,
-      {
-        cede: !rechazado && !hayTarea('entrada'),
-        inesperada: rechazado !== undefined,
-      },
+      { cede: !rechazado && !hayTarea('entrada') },
     );
     if (typeof respuesta !== 'function') return respuesta;
     esperar = respuesta;

@@ -3,7 +3,6 @@ import { api, ErrorApi, type Parametros } from '@/nucleo/api/cliente.ts';
 import { insistir } from '@/nucleo/api/insistir.ts';
 import { celda } from '@/nucleo/celda.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { nadieLoEsperaba } from '@/nucleo/teclado/atajos.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import { cambiar } from './estado.ts';
 
@@ -56,15 +55,8 @@ interface Pregunta {
 
 export const pregunta = celda<Pregunta>({ numero: 0 });
 
-/**
- * Holds the queue until the dialog is answered; undefined when it was closed. `inesperada`: an Enter that was meant for
- * what usually comes there doesn't answer it.
- */
-export function preguntar<T>(
-  dibujar: (respuesta: Respuesta<T>) => ReactNode,
-  { cede = false, inesperada = false } = {},
-) {
-  if (inesperada) nadieLoEsperaba();
+/** Holds the queue until the dialog is answered; undefined when it was closed. */
+export function preguntar<T>(dibujar: (respuesta: Respuesta<T>) => ReactNode, { cede = false } = {}) {
   return new Promise<T | undefined>((listo) => {
     const numero = pregunta.leer().numero + 1;
     const alResponder = (respuesta?: T) => {

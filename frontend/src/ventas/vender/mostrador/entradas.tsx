@@ -11,6 +11,7 @@ import { celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
@@ -185,10 +186,8 @@ export async function agregarCompleto(leido: RenglonNuevo, dicha: boolean, produ
 async function elegirArticulo(producto: FichaProducto, { varianteId, codigo }: Entrada) {
   const variante = producto.variantes.find((v) => v.id === varianteId) ?? varianteSegura(producto, codigo);
   if (variante) return articuloDe(producto, variante);
-  return preguntar<Articulo>(
-    ({ alResponder, alCerrar }) => (
-      <ElegirVariante producto={producto} buscado={codigo} alElegir={alResponder} alCerrar={alCerrar} />
-    ),
-    { inesperada: true },
-  );
+  hayQueLeer();
+  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
+    <ElegirVariante producto={producto} buscado={codigo} alElegir={alResponder} alCerrar={alCerrar} />
+  ));
 }

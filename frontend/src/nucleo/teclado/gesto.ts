@@ -1,0 +1,66 @@
+import { flushSync } from 'react-dom';
+
+/**
+ * Keys of one kind that are pressed without a pause to read are one gesture: all of them are meant for what was on show
+ * at the first. The instants are those of the keys and not of their handling, so a busy page judges them the same.
+ */
+export const PARA_LEER_MS = 500;
+
+/** Where people type ahead, since what comes next is always the same. */
+const DE_MEMORIA = '[data-de-memoria]';
+
+let clase = '';
+let empezo = 0;
+let ultima = 0;
+/** When something else came on show, and when it was something that nobody knows by heart. */
+let cambio = Number.NEGATIVE_INFINITY;
+let novedad = Number.NEGATIVE_INFINITY;
+let deLaLetra: number | undefined;
+
+/** What a key brings was there for the next one, however long the page took to draw it. */
+export const ahora = () =>
+  deLaLetra ?? (window.event instanceof UIEvent ? window.event.timeStamp : performance.now());
+
+export function cambioLoQueSeVe(): void {
+  cambio = ahora();
+}
+
+/** Also for who types ahead: it isn't what usually comes there. */
+export function hayQueLeer(): void {
+  novedad = ahora();
+}
+
+/** Whether the letters being typed may be for what came on show then. */
+export const loVio = (desde: number) => empezo >= Math.max(desde, cambio) || deMemoria();
+
+const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
+
+/** A letter acts a moment after it was pressed. */
+export function hacerPorLetra(instante: number, hacer: () => unknown): void {
+  deLaLetra = instante;
+  // Drawn at once: an Enter that comes right behind it must find what it chose.
+  flushSync(hacer);
+  deLaLetra = undefined;
+  clase = '';
+}
+
+document.addEventListener('pointerdown', () => void (clase = ''), { capture: true });
+
+// Forms and buttons take Enter by themselves. What is a reader's never gets here.
+document.addEventListener(
+  'keydown',
+  (evento) => {
+    const { key, repeat, timeStamp, target } = evento;
+    if (key === 'Shift') return;
+    const suya = key.length === 1 ? 'letra' : key;
+    const pausa = timeStamp - Math.max(ultima, cambio, novedad);
+    if (suya !== clase || pausa > PARA_LEER_MS) empezo = timeStamp;
+    clase = suya;
+    ultima = timeStamp;
+    if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
+    if (!repeat && empezo > novedad && (empezo > cambio || deMemoria())) return;
+    evento.preventDefault();
+    evento.stopImmediatePropagation();
+  },
+  { capture: true },
+);
