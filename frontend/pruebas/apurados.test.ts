@@ -95,7 +95,7 @@ test('letters typed while a record loads approve no order', async () => {
   const fiat = { clienteId, patente: 'AB123CD', marca: 'Fiat', modelo: 'Uno' };
   const { id: vehiculoId } = (await dueno.post('/vehiculos', fiat)).cuerpo;
   await dueno.post('/ordenes', { vehiculoId });
-  const { pagina, pulsar, escucharTarde } = await puestoDe(comercio, dueno, '/ordenes');
+  const { pagina, pulsar, deCorrido } = await puestoDe(comercio, dueno, '/ordenes');
   const ventana = pagina.getByRole('dialog').last();
   const contestar = await demorar(pagina, '/ordenes/1');
   await pagina.getByRole('grid').getByText('AB 123 CD').click();
@@ -105,7 +105,7 @@ test('letters typed while a record loads approve no order', async () => {
   contestar();
   const aprobo = ventana.getByRole('button', { name: 'El cliente aprobó' });
   await aprobo.waitFor();
-  await escucharTarde('cambio de aceite', antes);
+  await deCorrido('cambio de aceite', antes);
   await pulsar('Enter');
   await aprobo.waitFor();
   expect((await dueno.get('/ordenes/1')).cuerpo.estado).toBe('presupuesto');

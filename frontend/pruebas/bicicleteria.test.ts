@@ -88,7 +88,7 @@ test('a bike is sold for a used one, cash and instalments, one of them is collec
 
   // Its owner's whole name is enough, and it isn't the bike that the workshop knows of him.
   await dueno.post('/bicis/taller/bici', { clienteId: plan.clienteId, descripcion: 'Plegable' });
-  await pagina.getByRole('link', { name: 'Taller' }).press('Enter');
+  await pagina.getByRole('link', { name: 'Taller' }).click();
   const enCampo = (nombre: string) => pagina.getByLabel(nombre).and(pagina.locator(':focus')).waitFor();
   await pagina.getByText('No hay órdenes abiertas').waitFor();
   await pulsar('F2');

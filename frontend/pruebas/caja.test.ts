@@ -93,13 +93,13 @@ test('a count whose answer is lost closes its own shift, and not the next one', 
   const comercio = await kiosco();
   const { dueno, vender } = comercio;
   await vender(dueno, 1);
-  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
+  const { pagina, pulsar, teclear, deCorrido } = await puestoDe(comercio, dueno, '/caja');
   const dialogo = pagina.getByRole('dialog').last();
   await dice(pagina.getByRole('main')).toContain('$ 1.237,00');
   await pulsar('F9');
   await teclear('1237');
   // A closed shift never opens again: the second one is too soon for what the first one brought.
-  await pulsar('Enter', 'Enter');
+  await deCorrido('\n\n');
   await dice(dialogo).toContain('Coincide justo');
   await pagina.route('**/api/caja/cerrar', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
   await pulsar('Enter');

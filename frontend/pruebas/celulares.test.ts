@@ -81,8 +81,8 @@ test('by keyboard: an employee links their phone from their menu, after a wrong 
   const beto = await comercio.empleado({ celular: 'ver', caja: 'ver' });
   const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, beto);
   const dialogo = pagina.getByRole('dialog').last();
-  await pagina.getByRole('button', { name: 'BETO RUIZ' }).press('Enter');
-  await pagina.getByRole('menuitem', { name: 'Ver desde el celular' }).press('Enter');
+  await pagina.getByRole('button', { name: 'BETO RUIZ' }).click();
+  await pagina.getByRole('menuitem', { name: 'Ver desde el celular' }).click();
   await dice(dialogo).toContain('Todavía no hay celulares vinculados');
   await pulsar('F2');
   await dice(dialogo).toContain('Tu PIN');

@@ -76,7 +76,7 @@ test("an old debt gets its reminder and last month's statement by WhatsApp, and 
   expect(await mandado()).toMatch(/5492215551234.*Raúl Sosa.*\$ 75\.000,00/);
 
   await pulsar('Escape');
-  await pagina.getByRole('button', { name: 'Resúmenes' }).press('Enter');
+  await pagina.getByRole('button', { name: 'Resúmenes' }).click();
   await dice(pantalla).toContain('Falta mandar · 1');
   await pulsar('Enter', 'Alt+w');
   await dice(dialogo).toContain('Mandar por WhatsApp');

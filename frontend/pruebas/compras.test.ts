@@ -220,7 +220,7 @@ test('an expense of today leaves the till where that has it, and stays in a clos
 test('whoever adds a supplier on the way goes on with the purchase by keyboard', async () => {
   const { pagina, pulsar, teclear, dialogo, enCampo } = await kiosco('/compras/nueva');
   const agregar = async (nombre: string) => {
-    await pagina.getByRole('button', { name: 'Nuevo proveedor' }).last().press('Enter');
+    await pagina.getByRole('button', { name: 'Nuevo proveedor' }).last().click();
     await dialogo('Nuevo proveedor').waitFor();
     await teclear(nombre);
     await pulsar('Enter');

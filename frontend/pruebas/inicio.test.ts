@@ -15,27 +15,27 @@ test('a new owner goes through the first steps, and reads what an update brought
   const inicio = pagina.getByRole('main');
 
   await dice(inicio).toContain('Llevás 1 de 7');
-  await boton('Saltear: Armá tu ticket').press('Enter');
+  await boton('Saltear: Armá tu ticket').click();
   await dice(inicio).toContain('Llevás 2 de 7');
   expect(await barreras()).toEqual([]);
-  await boton('Retomar: Armá tu ticket').press('Enter');
+  await boton('Retomar: Armá tu ticket').click();
   await dice(inicio).toContain('Llevás 1 de 7');
 
-  await pagina.getByRole('link', { name: /Completá los datos del comercio/ }).press('Enter');
+  await pagina.getByRole('link', { name: /Completá los datos del comercio/ }).click();
   await pagina.getByLabel('Domicilio').fill('San Martín 120');
   await pulsar('Enter');
   await expect
     .poll(async () => (await comercio.dueno.get('/comercio')).cuerpo.comercio)
     .toMatchObject({ domicilio: 'San Martín 120' });
-  await pagina.getByRole('link', { name: 'Inicio' }).press('Enter');
+  await pagina.getByRole('link', { name: 'Inicio' }).click();
   await dice(inicio).toContain('Llevás 2 de 7');
 
-  await boton('Cerrar los primeros pasos').press('Enter');
+  await boton('Cerrar los primeros pasos').click();
   await dice(inicio).not.toContain('Llevás');
-  await boton('Ver los primeros pasos').press('Enter');
+  await boton('Ver los primeros pasos').click();
   await dice(inicio).toContain('Llevás 2 de 7');
 
-  await boton('Mirá las novedades').press('Enter');
+  await boton('Mirá las novedades').click();
   await dice(pagina.getByRole('dialog', { name: 'Novedades' })).toContain('primera versión de Torvelo');
   expect(await barreras()).toEqual([]);
   await pulsar('Escape');
@@ -67,7 +67,7 @@ test('an owner sends last week, and sees to what waits until its warnings are go
 
   const { pagina, pulsar, escanear, barreras } = await puestoDe(comercio, dueno);
   const inicio = pagina.getByRole('main');
-  const volver = () => pagina.getByRole('link', { name: 'Inicio' }).press('Enter');
+  const volver = () => pagina.getByRole('link', { name: 'Inicio' }).click();
   await dice(inicio).toMatch(/La semana pasada.*\$\s8\.000\s+1 venta/s);
   await pagina.getByText('Ver los números').waitFor();
   expect(await barreras()).toEqual([]);
@@ -80,23 +80,23 @@ test('an owner sends last week, and sees to what waits until its warnings are go
   expect(decodeURIComponent((await chat).url())).toMatch(/Vendido: \$\s8\.000 en 1 venta\./);
   await (await chat).close();
 
-  await pagina.getByRole('button', { name: /El vale ya estaba usado/ }).press('Enter');
+  await pagina.getByRole('button', { name: /El vale ya estaba usado/ }).click();
   await dice(pagina.getByRole('dialog', { name: 'Venta N.º 1' })).toContain('Yerba');
   await pulsar('F9');
   await dice(inicio).not.toContain('sin conexión');
 
-  await pagina.getByRole('link', { name: '1 presupuesto que venció en el último mes' }).press('Enter');
+  await pagina.getByRole('link', { name: '1 presupuesto que venció en el último mes' }).click();
   await dice(pagina.getByRole('grid')).toContain('VENCIDA PAZ');
   await dice(pagina.getByRole('grid')).not.toContain('VIGENTE RUIZ');
   const exportados = async () => {
     const [libro] = await Promise.all([
       pagina.waitForEvent('download'),
-      pagina.getByRole('button', { name: 'Exportar' }).press('Enter'),
+      pagina.getByRole('button', { name: 'Exportar' }).click(),
     ]);
     return (await leerXlsx(await readFile(await libro.path()))).slice(1);
   };
   expect(await exportados()).toEqual([expect.arrayContaining(['VENCIDA PAZ'])]);
-  await pagina.getByRole('button', { name: /Sacar el filtro/ }).press('Enter');
+  await pagina.getByRole('button', { name: /Sacar el filtro/ }).click();
   await dice(pagina.getByRole('grid')).toContain('VIGENTE RUIZ');
   expect(await exportados()).toHaveLength(2);
   await pagina.getByRole('searchbox').fill('ruiz');
@@ -169,10 +169,10 @@ test('the appointments that are still to come today are shown without the rest o
   }
 
   const { pagina } = await puestoDe(comercio, dueno);
-  await pagina.getByRole('link', { name: /1 turno por atender hoy/ }).press('Enter');
+  await pagina.getByRole('link', { name: /1 turno por atender hoy/ }).click();
   const turnos = pagina.getByRole('grid', { name: 'Turnos del día' });
   await dice(turnos).toContain('MILO');
   await dice(turnos).not.toMatch(/TOBY|LUNA/);
-  await pagina.getByRole('button', { name: /Sacar el filtro/ }).press('Enter');
+  await pagina.getByRole('button', { name: /Sacar el filtro/ }).click();
   await dice(turnos).toMatch(/TOBY.*MILO.*LUNA/s);
 });

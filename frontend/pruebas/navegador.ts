@@ -16,8 +16,8 @@ export interface Puesto {
    * "779{F4}123" has that key pressed in the middle.
    */
   escanear(...codigos: string[]): Promise<void>;
-  /** Typed from that moment on, at a person's pace, to a page that was busy and hears it only now. */
-  escucharTarde(texto: string, desde: number): Promise<void>;
+  /** At a person's pace from that moment on, to a page that is busy meanwhile and hears it all at once. */
+  deCorrido(texto: string, desde?: number): Promise<void>;
   /** The HTML of the next thing that `hacer` sends to the printer. */
   impreso(hacer: () => Promise<unknown>): Promise<string>;
   /** What breaks WCAG 2.2 AA on the page as it is now. */
@@ -121,7 +121,11 @@ export async function abrirPuesto(
       const teclas = codigos.flatMap((codigo) => [...codigo.split(/\{(F\d+)\}|/).filter(Boolean), 'Enter']);
       return mandar(teclas, Date.now(), 1.6);
     },
-    escucharTarde: (texto, desde) => mandar([...texto], desde, PAUSA_HUMANA_MS),
+    deCorrido(texto, desde = Date.now()) {
+      const teclas = [...texto].map((tecla) => (tecla === '\n' ? 'Enter' : tecla));
+      ultima = teclas.at(-1);
+      return mandar(teclas, desde, PAUSA_HUMANA_MS);
+    },
     async impreso(hacer) {
       await pagina.evaluate("document.getElementById('papel')?.remove()");
       await hacer();

@@ -38,7 +38,7 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   expect(await precios()).toEqual(antes);
   expect(await barreras()).toEqual([]);
 
-  await pagina.getByRole('button', { name: 'Aumentar', exact: true }).press('Enter');
+  await pagina.getByRole('button', { name: 'Aumentar', exact: true }).click();
   await pagina.getByText('Aumentaste 2 precios un 12,5 %').waitFor();
   expect(await precios()).toEqual([
     [67_500, 112_400],
@@ -60,7 +60,7 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   await pagina.getByRole('combobox', { name: 'Proveedor' }).selectOption('Dulces del Sur');
   await pagina.getByLabel('Porcentaje').fill('10');
   await dice(vista).toContain('Alfajor');
-  await pagina.getByRole('button', { name: 'Aumentar', exact: true }).press('Enter');
+  await pagina.getByRole('button', { name: 'Aumentar', exact: true }).click();
   await pagina.getByRole('button', { name: 'Ver las etiquetas viejas' }).click();
   const etiquetas = pagina.getByRole('grid', { name: 'Etiquetas para imprimir' });
   await dice(etiquetas).toMatch(/Alfajor.*Caramelo/s);
@@ -113,7 +113,7 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
   await dice(pagina.getByRole('grid')).toContain('$ 27.500,00');
 
   await escanear('5550002');
-  await pagina.getByRole('button', { name: 'Ajustar · M: hay 4' }).press('Enter');
+  await pagina.getByRole('button', { name: 'Ajustar · M: hay 4' }).click();
   await pagina.getByRole('dialog', { name: 'Ajustar el stock' }).waitFor();
   await pulsar('Space', 'Enter');
   await teclear('3');

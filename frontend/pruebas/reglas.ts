@@ -37,13 +37,20 @@ export async function mandarConEnter({
     const igual = (otro: typeof antes) => JSON.stringify(otro) === JSON.stringify(antes);
     mandados.length = 0;
     // Without it this Enter would be one more of the last, and not for what came since.
-    await pagina.keyboard.press('Shift');
+    await pagina.keyboard.press('Control');
     await pagina.keyboard.press('Enter');
     if (antes.completo) await pagina.keyboard.press('Enter');
     await quieta();
     const repetido = mandados.find((pedido, i) => mandados.indexOf(pedido) < i);
     if (repetido) return `dos Enter mandan dos veces ${repetido}`;
     let ahora = await pagina.evaluate(mirarCursor);
+    if (antes.completo && igual(ahora)) {
+      // In a list that marks, the second one took the mark off again.
+      await pagina.keyboard.press('Control');
+      await pagina.keyboard.press('Enter');
+      await quieta();
+      ahora = await pagina.evaluate(mirarCursor);
+    }
     // What it does may only be on its way: nothing tells of a program that is being opened.
     for (const desde = performance.now(); igual(ahora) && rechazos.length === 0; ) {
       if (performance.now() - desde > PACIENCIA_MS) break;

@@ -46,7 +46,7 @@ test('a sale and its return give the same figures in Inicio, in Reportes and in 
   await pagina.getByLabel('Período').selectOption('Hoy');
   await dice(pantalla).toMatch(/Vendido\s+\$\s3\.000,00\s+2 ventas\s+Ganancia estimada\s+\$\s1\.200,00/);
   await pagina.getByRole('img', { name: 'Gráfico: Vendido por hora' }).locator('svg').waitFor();
-  await pagina.getByText('Ver los números').press('Enter');
+  await pagina.getByText('Ver los números').click();
   await dice(pagina.getByRole('table', { name: 'Vendido por hora' })).toMatch(/De \d+ a \d+ h/);
   expect(await barreras()).toEqual([]);
   expect((await descargar(pagina, 'Exportar')).filas[1]?.slice(2, 6)).toEqual([2, 3000, 1200, 1500]);

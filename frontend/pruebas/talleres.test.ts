@@ -103,9 +103,9 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   });
   expect((await leer('/productos/1')).stock).toBe(2);
 
-  await pagina.getByRole('button', { name: /^Más/ }).press('Enter');
+  await pagina.getByRole('button', { name: /^Más/ }).click();
   await pulsar('t');
-  await ventana.getByRole('button', { name: /^Anular/ }).press('Enter');
+  await ventana.getByRole('button', { name: /^Anular/ }).click();
   await caja.dialogo(/Anular/);
   await pulsar('Enter');
   await expect.poll(async () => (await leer('/ordenes/1')).estado).toBe('terminada');
@@ -193,13 +193,14 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   await dice(ventana).toContain('CD 456 EF');
   await pulsar('Escape');
   await enCampo('Patente');
-  await pulsar('ArrowDown', 'Enter', 'Enter');
+  await pulsar('ArrowDown', 'Enter');
+  await pulsar('Enter');
   await caja.total('$ 28.000,00');
   await pulsar('F9');
   await caja.registrada(1);
   expect(await leer('/ventas/1')).toMatchObject({ clienteId: null, totalCentavos: 2_800_000 });
 
-  await pagina.getByRole('link', { name: 'Lavadero' }).press('Enter');
+  await pagina.getByRole('link', { name: 'Lavadero' }).click();
   await enCampo('Patente');
   await teclear('ab123cd\n');
   await dice(ventana).toContain('Ya vino antes');

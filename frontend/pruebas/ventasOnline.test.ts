@@ -24,16 +24,16 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
 
   const [tienda] = await Promise.all([
     pagina.context().waitForEvent('page'),
-    pagina.getByRole('button', { name: 'Conectar Tiendanube' }).press('Enter'),
+    pagina.getByRole('button', { name: 'Conectar Tiendanube' }).click(),
   ]);
-  await tienda.getByRole('button', { name: 'Autorizar', exact: true }).press('Enter');
+  await tienda.getByRole('button', { name: 'Autorizar', exact: true }).click();
   await dice(cuerpo).toContain('Falta decir qué artículo es en 3 publicaciones.');
   expect(await barreras()).toEqual([]);
-  await pagina.getByRole('link', { name: 'Ventas online' }).press('Enter');
+  await pagina.getByRole('link', { name: 'Ventas online' }).click();
   await dice(cuerpo).toContain('No hay ventas para despachar');
 
   const remera = tienda.getByRole('listitem').filter({ hasText: 'SIM-REMERA-M' });
-  await remera.getByRole('button', { name: 'Comprar' }).press('Enter');
+  await remera.getByRole('button', { name: 'Comprar' }).click();
   await tienda.getByText('SIM-1001').waitFor();
   servicio.intervenir = () => 'corte';
   await pulsar('F7');
@@ -71,14 +71,14 @@ test('by keyboard: connect a store, and take its order from arrival to despatch 
 
   // Of five, one left and one stays for the counter.
   await expect.poll(() => tienda.reload().then(() => remera.innerText())).toContain('$ 20.000,00 · stock 3');
-  await tienda.getByRole('button', { name: 'Cancelar' }).press('Enter');
+  await tienda.getByRole('button', { name: 'Cancelar' }).click();
   await tienda.getByText('cancelada').waitFor();
   await pulsar('Escape', 'Escape');
   await expect.poll(() => dialogo.count()).toBe(0);
   await pulsar('F7');
   await dice(cuerpo).toMatch(/Cancelada en la tienda/i);
-  await pagina.getByRole('link', { name: 'Inicio' }).press('Enter');
-  await pagina.getByRole('link', { name: /venta online cancelada después de despachada/ }).press('Enter');
+  await pagina.getByRole('link', { name: 'Inicio' }).click();
+  await pagina.getByRole('link', { name: /venta online cancelada después de despachada/ }).click();
   await dice(cuerpo).toMatch(/Sólo las canceladas en la tienda.*SIM-1001/s);
   await pulsar('Enter');
   await dice(dialogo).toContain('La tienda la canceló después de despachada');

@@ -66,13 +66,12 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
       return true;
     } catch (falla) {
       setError(comoRechazo(falla));
-      if (!enFormulario) avisarFalla(falla);
+      if (enFormulario) cambioLoQueSeVe();
+      else avisarFalla(falla);
       return false;
     } finally {
       enCurso.current = enCurso.current.filter((otros) => otros !== argumentos);
       setOcupada(enCurso.current.length > 0);
-      // It closes its form, leads to the next one, or says there what is wrong.
-      if (enFormulario) cambioLoQueSeVe();
       refrescar();
     }
   }

@@ -1,6 +1,7 @@
 import { Box, Group, Stack, Text, Title } from '@mantine/core';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { cambioLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
 import { useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { Faltan, Rechazo } from './Estados.tsx';
@@ -24,6 +25,10 @@ interface Props {
 export function Portada({ titulo, texto, logo, ancho = 28, accion, alEnviar, children }: Props) {
   const hoja = useRef<HTMLFormElement>(null);
   const { faltan, mandarYa, alEscribir } = useSeguir(hoja, alEnviar);
+  useLayoutEffect(() => {
+    cambioLoQueSeVe();
+    return cambioLoQueSeVe;
+  }, []);
   return (
     <main className={clases.portada}>
       <form
