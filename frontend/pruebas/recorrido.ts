@@ -69,6 +69,8 @@ export async function recorrer(
     vistos.add(camino);
     const mirar = async () => {
       await quieta();
+      // A list that has measured itself drops columns, which is soon after.
+      if ((await pagina.evaluate(montosTapados)).length > 0) await quieta();
       const tapados = [...(await pagina.evaluate(montosTapados)), ...(await pagina.evaluate(ayudasTapadas))];
       const cortados = tapados.map((texto) => `se corta «${texto}»`);
       const trabas = suya(camino) ? await barreras() : [];
