@@ -15,6 +15,7 @@ import { enumerar } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
 import { enLectura } from '@/nucleo/teclado/enLectura.ts';
+import { esParaLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
 import { loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
@@ -130,7 +131,9 @@ function Contenido({
     else (como === 'enviar' ? enviar : enviar.tambien)?.hacer();
   };
   useEffect(() => {
-    if (apurado && !enviar?.esperando) mandar(apurado);
+    if (!apurado || enviar?.esperando) return;
+    if (esParaLoQueSeVe()) mandar(apurado);
+    else setApurado(null);
   });
   useAMedias(formulario, aMedias);
   const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && (() => mandar()));

@@ -126,8 +126,7 @@ export function Elegir({
 
   function tomarSiEsUna(): void {
     const [primera, segunda] = opciones;
-    if (!adivina && !soloNueva && (!segunda || segunda.nueva || segunda.parecida || primera?.nueva))
-      elegir(primera);
+    if (!segunda || segunda.nueva || segunda.parecida) elegir(primera);
   }
 
   // Before the next key can find the earlier text's mark on a guess.

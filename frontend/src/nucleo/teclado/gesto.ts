@@ -33,6 +33,9 @@ export function hayQueLeer(): void {
 /** Whether the letters being typed may be for what came on show then. */
 export const loVio = (desde: number) => empezo >= Math.max(desde, cambio) || deMemoria();
 
+/** Whether an Enter is, or one that had to wait until now. */
+export const esParaLoQueSeVe = () => empezo > novedad && (empezo > cambio || deMemoria());
+
 const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
 
 /** A letter acts a moment after it was pressed. */
@@ -58,7 +61,7 @@ document.addEventListener(
     clase = suya;
     ultima = timeStamp;
     if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
-    if (!repeat && empezo > novedad && (empezo > cambio || deMemoria())) return;
+    if (!repeat && esParaLoQueSeVe()) return;
     evento.preventDefault();
     evento.stopImmediatePropagation();
   },

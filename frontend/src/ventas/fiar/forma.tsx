@@ -10,9 +10,11 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { type Sesion, useSesion } from '@/nucleo/sesion/sesion.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import type { Borrador, Comprador } from '@/ventas/vender/cuentas/borrador.ts';
 import type { Cobrando, FormaDePago, FormaDeReintegro } from '@/ventas/vender/formas.ts';
 import { ponerCliente } from '@/ventas/vender/mostrador/alDia.ts';
+import { borrador } from '@/ventas/vender/mostrador/estado.ts';
 
 const CUENTA = { medio: 'cuenta', tecla: 'F' } as const;
 
@@ -24,7 +26,10 @@ const SIN_FIADO = new ErrorSinConexion(
 /** On account. It asks for the customer first, and passes their limit only for whoever may. */
 export function useFiar({ venta, pago, botonDe }: Cobrando): FormaDePago | false {
   const { tiene, puede } = useSesion();
-  const fiarle = useAccion((_, cliente: Cliente) => ponerCliente(cliente));
+  const fiarle = useAccion(async (_, cliente: Cliente) => {
+    await ponerCliente(cliente);
+    if (sobreElTope(borrador.leer(), pago.importeCentavos) > 0) hayQueLeer();
+  });
   const puedeFiar = (nivel: Nivel) => puede('fiado', nivel) || puede('cuenta_corriente', nivel);
   const sinPrincipal = useCelda(sinConexion);
   if (!tiene(...CON_CUENTA) || !puedeFiar('ver')) return false;
@@ -37,7 +42,7 @@ export function useFiar({ venta, pago, botonDe }: Cobrando): FormaDePago | false
   const boton = botonDe(pasado > 0 ? 'Fiar igual' : 'Fiar', fiado);
   return {
     ...CUENTA,
-    campo: !cliente && (
+    campo: !cliente && !fiarle.ocupada && (
       <ElegirCliente
         label="A quién"
         required
@@ -50,8 +55,9 @@ export function useFiar({ venta, pago, botonDe }: Cobrando): FormaDePago | false
     nota: cliente && <Saldo cliente={cliente} pasado={pasado} />,
     enviar: {
       ...boton,
-      ocupada: fiarle.ocupada,
-      deshabilitado: boton.deshabilitado || !cliente || (pasado > 0 && !puedeFiar('editar')),
+      esperando: fiarle.ocupada,
+      deshabilitado:
+        boton.deshabilitado || !(cliente || fiarle.ocupada) || (pasado > 0 && !puedeFiar('editar')),
     },
   };
 }
