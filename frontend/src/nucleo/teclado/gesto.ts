@@ -40,11 +40,14 @@ const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
 
 /** A letter acts a moment after it was pressed. */
 export function hacerPorLetra(instante: number, hacer: () => unknown): void {
-  deLaLetra = instante;
-  // Drawn at once: an Enter that comes right behind it must find what it chose.
-  flushSync(hacer);
-  deLaLetra = undefined;
   clase = '';
+  deLaLetra = instante;
+  try {
+    // Drawn at once: an Enter that comes right behind it must find what it chose.
+    flushSync(hacer);
+  } finally {
+    deLaLetra = undefined;
+  }
 }
 
 document.addEventListener('pointerdown', () => void (clase = ''), { capture: true });
