@@ -6,6 +6,7 @@ import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
+import { conVuelta } from '../conVuelta.ts';
 import { importe, medio, ultimoId, ultimos } from '../elegir.ts';
 
 export const CAJA: Ala = {
@@ -28,20 +29,13 @@ export const CAJA: Ala = {
       hacer: ({ db, uno }) =>
         cerrarCaja(db, { contadoCentavos: importe(uno), dejadoCentavos: uno([0, 1, 12_345]) }, AUTOR),
     },
-    {
-      nombre: 'poner o sacar efectivo',
-      peso: 1,
-      hacer({ db, uno }) {
-        const tipo = uno(['ingreso', 'retiro', 'gasto']);
-        movimientoCaja(db, { tipo, importeCentavos: importe(uno), motivo: 'Cambio' }, AUTOR);
-      },
-    },
-    {
-      nombre: 'cobrar una recarga',
-      peso: 1,
-      hacer: ({ db, uno }) =>
-        cobrarRecarga(db, TODAS, { empresa: 'Luz', medio: medio(uno), importeCentavos: importe(uno) }, AUTOR),
-    },
+    conVuelta('poner o sacar efectivo', 1, ({ db, uno }) => {
+      const tipo = uno(['ingreso', 'retiro', 'gasto']);
+      movimientoCaja(db, { tipo, importeCentavos: importe(uno), motivo: 'Cambio' }, AUTOR);
+    }),
+    conVuelta('cobrar una recarga', 1, ({ db, uno }) =>
+      cobrarRecarga(db, TODAS, { empresa: 'Luz', medio: medio(uno), importeCentavos: importe(uno) }, AUTOR),
+    ),
     { nombre: 'devolver un cobro', peso: 3, hacer: devolver },
     {
       nombre: 'devolver un cobro y deshacerlo',
@@ -62,6 +56,7 @@ export const CAJA: Ala = {
     cobrado: sql`
       SELECT caja_id AS id, medio, SUM(importe_centavos + p.recargo_centavos) AS cuanto
       FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id WHERE estado = 'cerrada' GROUP BY caja_id, medio`,
+    'cobrado aparte': sql`SELECT id, medio, importe_centavos * activo AS cuanto FROM cobros`,
   },
 
   invariantes: {

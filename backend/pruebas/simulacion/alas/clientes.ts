@@ -5,6 +5,7 @@ import { bajaCliente, guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala } from '../ala.ts';
+import { conVuelta } from '../conVuelta.ts';
 import { clientes, clientesActivos, importe, medio, persona } from '../elegir.ts';
 import { usadoEn } from '../usado.ts';
 
@@ -31,28 +32,17 @@ export const CLIENTES: Ala = {
       peso: 2,
       hacer: ({ db, uno }) => bajaCliente(db, uno(clientesActivos(db)), AUTOR),
     },
-    {
-      nombre: 'cobrar una deuda',
-      peso: 1,
-      hacer({ db, uno }) {
-        const id = uno(clientes(db));
-        registrarPagoCliente(db, TODAS, id, { medio: medio(uno), importeCentavos: importe(uno) }, AUTOR);
-      },
-    },
-    {
-      nombre: 'ajustar una cuenta',
-      peso: 1,
-      hacer({ db, uno }) {
-        const id = uno(clientesActivos(db));
-        ajusteCliente(db, id, { importeCentavos: uno([1, -1]) * importe(uno), detalle: 'Cuaderno' }, AUTOR);
-      },
-    },
-    {
-      nombre: 'ajustar los puntos de un cliente',
-      peso: 1,
-      hacer: ({ db, uno }) =>
-        ajustarPuntos(db, uno(clientes(db)), { puntos: uno([500, -50]), detalle: 'Tarjeta' }, AUTOR),
-    },
+    conVuelta('cobrar una deuda', 1, ({ db, uno }) => {
+      const id = uno(clientes(db));
+      registrarPagoCliente(db, TODAS, id, { medio: medio(uno), importeCentavos: importe(uno) }, AUTOR);
+    }),
+    conVuelta('ajustar una cuenta', 1, ({ db, uno }) => {
+      const id = uno(clientesActivos(db));
+      ajusteCliente(db, id, { importeCentavos: uno([1, -1]) * importe(uno), detalle: 'Cuaderno' }, AUTOR);
+    }),
+    conVuelta('ajustar los puntos de un cliente', 1, ({ db, uno }) =>
+      ajustarPuntos(db, uno(clientes(db)), { puntos: uno([500, -50]), detalle: 'Tarjeta' }, AUTOR),
+    ),
   ],
 
   enLaVenta: {

@@ -12,11 +12,12 @@ import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { AUTOR } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
+import { conVuelta } from '../conVuelta.ts';
 import { cantidad, ids, importe, productos, type Uno, ultimoId, ultimos, unaDeCada } from '../elegir.ts';
 
 const proveedores = (db: Base) => ids(db, sql`proveedores`);
 const compras = (db: Base, estado: string) => ultimos(db, sql`compras WHERE estado = ${estado}`);
-const gastos = (db: Base) => ultimos(db, sql`gastos`, 3);
+const gastos = (db: Base) => ultimos(db, sql`gastos WHERE activo = 1`, 3);
 const medio = (uno: Uno) => uno(['efectivo', 'efectivo', 'transferencia']);
 
 /** Long after it was done, which the step of every wing never tries. */
@@ -76,27 +77,19 @@ export const COMPRAS: Ala = {
       peso: 1,
       hacer: ({ db, uno }) => anularCompra(db, uno(compras(db, 'recibida')), '', AUTOR),
     },
-    {
-      nombre: 'pagarle a un proveedor, o ajustar su cuenta',
-      peso: 1,
-      hacer({ db, uno }) {
-        const datos = {
-          importeCentavos: importe(uno) * uno([1, 1, -1]),
-          medio: medio(uno),
-          detalle: 'Saldo',
-        };
-        uno([pagarProveedor, ajusteProveedor])(db, uno(proveedores(db)), datos, AUTOR);
-      },
-    },
-    { nombre: 'anotar un gasto', peso: 1, hacer: ({ db, uno }) => crearGasto(db, gasto(uno), AUTOR) },
-    {
-      nombre: 'cambiar o quitar un gasto',
-      peso: 3,
-      hacer({ db, uno }) {
-        const id = uno(gastos(db));
-        return unaDeCada(uno, 6) ? quitarGasto(db, id, AUTOR) : cambiarGasto(db, id, gasto(uno), AUTOR);
-      },
-    },
+    conVuelta('pagarle a un proveedor, o ajustar su cuenta', 1, ({ db, uno }) => {
+      const datos = {
+        importeCentavos: importe(uno) * uno([1, 1, -1]),
+        medio: medio(uno),
+        detalle: 'Saldo',
+      };
+      uno([pagarProveedor, ajusteProveedor])(db, uno(proveedores(db)), datos, AUTOR);
+    }),
+    conVuelta('anotar un gasto', 1, ({ db, uno }) => crearGasto(db, gasto(uno), AUTOR)),
+    conVuelta('cambiar o quitar un gasto', 3, ({ db, uno }) => {
+      const id = uno(gastos(db));
+      return unaDeCada(uno, 6) ? quitarGasto(db, id, AUTOR) : cambiarGasto(db, id, gasto(uno), AUTOR);
+    }),
     {
       nombre: 'deshacer algo viejo de las compras o los gastos',
       peso: 3,
@@ -112,7 +105,8 @@ export const COMPRAS: Ala = {
     'a pagar': sql`
       SELECT proveedor_id AS id, SUM(importe_centavos) AS cuanto FROM proveedor_movimientos
       WHERE activo = 1 GROUP BY proveedor_id`,
-    'pagado de la caja': sql`SELECT id, importe_centavos * activo AS cuanto FROM caja_movimientos`,
+    'pagado de la caja': sql`SELECT id, motivo, importe_centavos * activo AS cuanto FROM caja_movimientos`,
+    gasto: sql`SELECT id, fecha, medio, importe_centavos * activo AS cuanto FROM gastos`,
   },
 
   invariantes: {
@@ -143,7 +137,7 @@ export const COMPRAS: Ala = {
     'un gasto tiene a lo sumo un movimiento de caja que rige, y lo sigue mientras la caja está abierta': sql`
       SELECT m.id, g.id AS gasto
       FROM caja_movimientos m JOIN cajas c ON c.id = m.caja_id LEFT JOIN gastos g ON g.caja_movimiento_id = m.id
-      WHERE m.activo = 1 AND m.motivo = 'Gasto: Luz' AND (g.id IS NULL OR (c.cerrada IS NULL
+      WHERE m.activo = 1 AND m.motivo GLOB 'Gasto: Luz*' AND (g.id IS NULL OR (c.cerrada IS NULL
         AND (g.activo = 0 OR g.medio <> 'efectivo' OR g.importe_centavos <> m.importe_centavos)))`,
     'dos proveedores en uso no comparten nombre ni número': sql`
       SELECT a.id, b.id AS otro FROM proveedores a JOIN proveedores b ON b.id > a.id AND b.activo = 1
@@ -198,4 +192,5 @@ const gasto = (uno: Uno) => ({
   importeCentavos: uno([5000, 5000, 12_345]),
   medio: medio(uno),
   categoriaId: 2,
+  detalle: uno(['', 'Marzo']),
 });

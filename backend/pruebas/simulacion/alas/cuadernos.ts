@@ -268,8 +268,8 @@ function sinCerrar(db: Base): unknown[] {
            WHERE cliente_id = c.id AND activo = 1 AND (venta_id IS NULL OR venta_id IN (${suyas}))) AS debe,
           (SELECT TOTAL(saldo_centavos) FROM vales JOIN ventas v ON v.id = venta_id
            WHERE v.cliente_id = c.id AND v.id IN (${suyas})) AS aFavor,
-          (SELECT TOTAL(ABS(importe_centavos)) FROM cobros
-           WHERE tipo = 'fiado' AND ref_id = c.id AND activo = (importe_centavos < 0)) AS deshecho,
+          (SELECT -TOTAL(importe_centavos) FROM cuenta_movimientos
+           WHERE cliente_id = c.id AND activo = 0 AND importe_centavos < 0) AS deshecho,
           (SELECT COUNT(*) FROM ventas v JOIN venta_items i ON i.venta_id = v.id WHERE v.id IN (${suyas})) AS renglones
         FROM clientes c WHERE ${CON_CUADERNO}`,
   )
@@ -277,7 +277,7 @@ function sinCerrar(db: Base): unknown[] {
     .filter(({ tiene, pago, debe, aFavor, deshecho, renglones }) => {
       // A centavo for each price that was rounded.
       if (Math.abs(tiene - (pago + debe - aFavor)) > renglones) return true;
-      // A payment may be undone after what it had paid for came back for cash, which is owed from then on.
+      // A payment or a return may be undone after what it had paid for came back for cash, which is owed from then on.
       return debe > tiene + deshecho + renglones;
     });
 }
@@ -288,7 +288,7 @@ interface Cuenta {
   pago: number;
   debe: number;
   aFavor: number;
-  /** Payments that were taken back, or given back after their till was counted. */
+  /** Payments and returns that were taken back. */
   deshecho: number;
   renglones: number;
 }

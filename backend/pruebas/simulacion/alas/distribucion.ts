@@ -34,6 +34,7 @@ import { MOTIVOS_DEVOLUCION } from '#shared/distribuidora.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { DUENO, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
+import { conVuelta } from '../conVuelta.ts';
 import {
   cantidad,
   clientes,
@@ -259,28 +260,21 @@ export const DISTRIBUCION: Ala = {
       hacer: (t) =>
         cerrarRendicion(t.db, hoja(t, 'en_calle'), { efectivoEntregadoCentavos: importe(t.uno) }, AUTOR),
     },
-    {
-      nombre: 'cobrar con un cheque',
-      peso: 1,
-      hacer: ({ db, uno }) =>
-        registrarPagoCliente(db, TODAS, uno(clientes(db)), { medio: 'cheque', cheque: cheque(uno) }, AUTOR),
-    },
-    {
-      nombre: 'anotar qué pasó con un cheque',
-      peso: 2,
-      hacer({ db, uno }) {
-        const estado = uno(['depositado', 'cobrado', 'entregado', 'rechazado']);
-        const proveedorId = uno([null, ...ids(db, sql`proveedores`)]);
-        const datos = {
-          estado,
-          proveedorId,
-          destino: 'Flete',
-          restarCuenta: uno([true, true, false]),
-          gastosCentavos: uno([0, 99]),
-        };
-        cambiarEstadoCheque(db, uno(ultimos(db, sql`cheques`, 4)), datos, AUTOR);
-      },
-    },
+    conVuelta('cobrar con un cheque', 1, ({ db, uno }) =>
+      registrarPagoCliente(db, TODAS, uno(clientes(db)), { medio: 'cheque', cheque: cheque(uno) }, AUTOR),
+    ),
+    conVuelta('anotar qué pasó con un cheque', 2, ({ db, uno }) => {
+      const estado = uno(['depositado', 'cobrado', 'entregado', 'rechazado']);
+      const proveedorId = uno([null, ...ids(db, sql`proveedores`)]);
+      const datos = {
+        estado,
+        proveedorId,
+        destino: 'Flete',
+        restarCuenta: uno([true, true, false]),
+        gastosCentavos: uno([0, 99]),
+      };
+      cambiarEstadoCheque(db, uno(ultimos(db, sql`cheques`, 4)), datos, AUTOR);
+    }),
     {
       nombre: 'anotar o cambiar un envase',
       peso: 1,

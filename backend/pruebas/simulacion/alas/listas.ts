@@ -16,7 +16,8 @@ import { deCorrido } from '#servidor/lib/nucleo/trabajo.ts';
 import { obtenerUsuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { AUTOR } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
-import { cantidad, ids, persona, type Uno, ultimoId, ultimos, variantes } from '../elegir.ts';
+import { aVecesConVuelta } from '../conVuelta.ts';
+import { cantidad, ids, persona, type Uno, ultimos, variantes } from '../elegir.ts';
 
 export const LISTAS: Ala = {
   pasos: [
@@ -102,10 +103,7 @@ export function comoFerreteria(db: Base, hacer: () => unknown): void {
 }
 
 function aVecesDeshacer(tienda: Tienda, paso: (tienda: Tienda) => unknown): void {
-  const { db, uno, idaYVuelta } = tienda;
-  const hacer = () => comoFerreteria(db, () => paso(tienda));
-  if (uno([true, false])) hacer();
-  else idaYVuelta(hacer, () => deshacer(db, ultimoId(db, sql`auditoria`), AUTOR));
+  aVecesConVuelta(tienda, () => comoFerreteria(tienda.db, () => paso(tienda)));
 }
 
 function cargarLista({ db, uno }: Tienda): void {

@@ -1,4 +1,3 @@
-import type { Base } from '#servidor/db/conexion.ts';
 import { sql, transaccion } from '#servidor/db/sql.ts';
 import { guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
@@ -27,7 +26,8 @@ import { agregarGasto, quitarGasto } from '#servidor/lib/rodados/unidades/gastos
 import { guardarUnidad } from '#servidor/lib/rodados/unidades/guardar.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
-import type { Ala, Paso, Tienda } from '../ala.ts';
+import type { Ala, Tienda } from '../ala.ts';
+import { aVecesConVuelta, conVuelta } from '../conVuelta.ts';
 import {
   clientesActivos,
   ids,
@@ -69,17 +69,6 @@ const plan = ({ db, uno }: Tienda) =>
 function operacion({ db, uno }: Tienda): number {
   const cuales = unaDeCada(uno, 5) ? sql`TRUE` : sql`estado IN ('reservada', 'boleto')`;
   return uno(ultimos(db, sql`operaciones WHERE ${cuales}`, 6));
-}
-
-const ultimoCambio = (db: Base) => ultimoId(db, sql`auditoria`);
-
-/** Now and then it is undone at once, and must then leave no trace in `hay`. */
-function aVecesConVuelta({ db, uno, idaYVuelta }: Tienda, hacer: () => unknown): unknown {
-  return unaDeCada(uno, 5) ? idaYVuelta(hacer, () => deshacer(db, ultimoCambio(db), AUTOR)) : hacer();
-}
-
-function conVuelta(nombre: string, peso: number, hacer: (t: Tienda) => unknown): Paso {
-  return { nombre, peso, hacer: (t) => aVecesConVuelta(t, () => hacer(t)) };
 }
 
 export const RODADOS: Ala = {

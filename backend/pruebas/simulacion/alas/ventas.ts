@@ -10,6 +10,7 @@ import { cancelarSena, crearSena, pagarSena } from '#servidor/lib/ventas/senas.t
 import { anularVale, emitirVale } from '#servidor/lib/ventas/vales.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
+import { conVuelta } from '../conVuelta.ts';
 import {
   ANOTADAS,
   type Anteriores,
@@ -96,47 +97,27 @@ export const VENTAS: Ala = {
           () => deshacer(db, ultimoId(db, sql`auditoria`), AUTOR),
         ),
     },
-    {
-      nombre: 'emitir un vale',
-      peso: 1,
-      hacer({ db, uno }) {
-        const datos = { tipo: uno(['regalo', 'cambio']), importeCentavos: importe(uno), medio: medio(uno) };
-        emitirVale(db, TODAS, { ...datos, notas: 'Cambio' }, AUTOR);
-      },
-    },
-    {
-      nombre: 'anular un vale',
-      peso: 1,
-      hacer: ({ db, uno }) => anularVale(db, uno(ultimos(db, sql`vales`)), AUTOR),
-    },
-    {
-      nombre: 'reservar prendas',
-      peso: 4,
-      hacer({ db, uno }) {
-        const cliente = persona(uno);
-        const items = Array.from({ length: uno([1, 2, 3]) }, () => ({
-          varianteId: uno(variantes(db)),
-          cantidad: cantidad(uno),
-        }));
-        crearSena(db, TODAS, { cliente, items, medio: medio(uno), senaCentavos: importe(uno) }, AUTOR);
-      },
-    },
-    {
-      nombre: 'cobrar algo más de una reserva',
-      peso: 1,
-      hacer({ db, uno }) {
-        const id = uno(ultimos(db, sql`senas`));
-        pagarSena(db, TODAS, id, { medio: medio(uno), importeCentavos: importe(uno) }, AUTOR);
-      },
-    },
-    {
-      nombre: 'cancelar una reserva',
-      peso: 2,
-      hacer({ db, uno }) {
-        const id = uno(ultimos(db, sql`senas WHERE estado = 'apartada'`));
-        cancelarSena(db, TODAS, id, { devolver: uno([true, false]) }, AUTOR);
-      },
-    },
+    conVuelta('emitir un vale', 1, ({ db, uno }) => {
+      const datos = { tipo: uno(['regalo', 'cambio']), importeCentavos: importe(uno), medio: medio(uno) };
+      emitirVale(db, TODAS, { ...datos, notas: 'Cambio' }, AUTOR);
+    }),
+    conVuelta('anular un vale', 1, ({ db, uno }) => anularVale(db, uno(ultimos(db, sql`vales`)), AUTOR)),
+    conVuelta('reservar prendas', 4, ({ db, uno }) => {
+      const cliente = persona(uno);
+      const items = Array.from({ length: uno([1, 2, 3]) }, () => ({
+        varianteId: uno(variantes(db)),
+        cantidad: cantidad(uno),
+      }));
+      crearSena(db, TODAS, { cliente, items, medio: medio(uno), senaCentavos: importe(uno) }, AUTOR);
+    }),
+    conVuelta('cobrar algo más de una reserva', 1, ({ db, uno }) => {
+      const id = uno(ultimos(db, sql`senas`));
+      pagarSena(db, TODAS, id, { medio: medio(uno), importeCentavos: importe(uno) }, AUTOR);
+    }),
+    conVuelta('cancelar una reserva', 2, ({ db, uno }) => {
+      const id = uno(ultimos(db, sql`senas WHERE estado = 'apartada'`));
+      cancelarSena(db, TODAS, id, { devolver: uno([true, false]) }, AUTOR);
+    }),
     {
       nombre: 'anotar o cambiar un encargo',
       peso: 1,
@@ -215,7 +196,7 @@ export const VENTAS: Ala = {
 
   hay: {
     vale: sql`SELECT id, saldo_centavos * activo AS cuanto FROM vales`,
-    reserva: sql`SELECT id, estado, total_centavos AS cuanto FROM senas`,
+    reserva: sql`SELECT id, estado, total_centavos AS cuanto FROM senas WHERE estado <> 'cancelada'`,
     'prenda retirada': sql`SELECT id, retirado_venta_id AS cuanto FROM sena_items`,
     presupuesto: sql`SELECT id, estado, numero AS cuanto FROM presupuestos`,
   },

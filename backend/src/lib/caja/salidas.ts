@@ -20,7 +20,6 @@ export function salidaDeCaja(db: Base, centavos: number, motivo: string, autorId
 export interface SalidaDeCaja {
   id: number;
   activo: 0 | 1;
-  importeCentavos: number;
   /** Its shift was counted, so it changes no more. */
   cerrada: 0 | 1;
 }
@@ -28,7 +27,7 @@ export interface SalidaDeCaja {
 export function leerSalida(db: Base, id: number | null): SalidaDeCaja | undefined {
   return fila<SalidaDeCaja>(
     db,
-    sql`SELECT m.id, m.activo, m.importe_centavos AS importeCentavos, c.cerrada IS NOT NULL AS cerrada
+    sql`SELECT m.id, m.activo, c.cerrada IS NOT NULL AS cerrada
         FROM caja_movimientos m JOIN cajas c ON c.id = m.caja_id WHERE m.id = ${id}`,
   );
 }

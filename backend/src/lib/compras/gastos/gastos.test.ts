@@ -70,7 +70,7 @@ test('the movement follows its expense while the shift is open, and never after'
   const subio = t.cambiar({ importeCentavos: 1500, detalle: 'Marzo' });
   expect(t.salidas()).toEqual([[1, 1500, 'Gasto: Luz: Marzo']]);
   t.deshacer(subio);
-  expect(t.salidas()).toEqual([[1, 1000, 'Gasto: Luz: Marzo']]);
+  expect(t.salidas()).toEqual([[1, 1000, 'Gasto: Luz: Cooperativa']]);
 
   t.cambiar({ fecha: dentroDe(-1) });
   expect(t.salidas()).toEqual([]);

@@ -188,8 +188,13 @@ function seguirAlGasto(db: Base, salida: SalidaDeCaja, anterior: Gasto, gasto: D
     apagarSalida(db, salida.id);
     return;
   }
-  cambiarSalida(db, salida.id, { importe_centavos: gasto.importeCentavos, motivo: motivoDe(gasto) });
+  cambiarSalida(db, salida.id, comoElGasto(gasto));
 }
+
+const comoElGasto = (gasto: DatosGasto) => ({
+  importe_centavos: gasto.importeCentavos,
+  motivo: motivoDe(gasto),
+});
 
 // --- The row -------------------------------------------------------------------------------------
 
@@ -260,7 +265,7 @@ function restaurar(
   if (!deEntonces || deEntonces.cerrada) return deEntonces !== undefined;
   cambiarSalida(db, deEntonces.id, {
     activo: numeroDe(copia.activo),
-    importe_centavos: numeroDe(copia.importeCentavos),
+    ...comoElGasto(obtenerGasto(db, id)),
   });
   return false;
 }
