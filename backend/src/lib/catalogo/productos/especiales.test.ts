@@ -66,6 +66,20 @@ test('a pack that nobody gave a cost costs what it contains, also inside a kit',
   expect(costos()).toEqual([3300, 6600]);
 });
 
+test('a kit follows the cost of what is inside a pack of another kit, and is never inside itself', () => {
+  const db = baseConDueno();
+  const vino = producto(db, 'Vino', { costoCentavos: 500 });
+  const estuche = producto(db, 'Estuche', { kit: [{ varianteId: unica(vino), cantidad: 2 }] });
+  const caja = producto(db, 'Caja', { packVarianteId: unica(estuche), packCantidad: 6 });
+  const regalo = producto(db, 'Regalo', { kit: [{ varianteId: unica(caja), cantidad: 1 }] });
+  modificarProducto(db, vino.id, { costoCentavos: 600 }, AUTOR, TODAS);
+  expect(obtenerProducto(db, regalo.id).costoCentavos).toBe(7200);
+  const enSiMismo = { kit: [{ varianteId: unica(caja), cantidad: 1 }] };
+  expect(() => modificarProducto(db, estuche.id, enSiMismo, AUTOR, TODAS)).toThrow(
+    'El costo del kit Estuche queda demasiado grande.',
+  );
+});
+
 test('what is sold loose follows the cost of its bag, and its undo, unless it has one of its own', () => {
   const db = baseConDueno();
   const bolsa = producto(db, 'Bolsa', { costoCentavos: 30_000 });

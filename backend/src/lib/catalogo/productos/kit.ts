@@ -87,8 +87,11 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
   };
 }
 
-/** A kit costs what its components cost. Called inside every change of a product's cost, which it may refuse. */
-export function actualizarCostoKits(db: Base): void {
+/**
+ * A kit costs what its components cost, and one of them may be a pack of another kit. Called inside every change of a
+ * product's cost, which it may refuse: a kit that is inside itself costs more each time around.
+ */
+export function actualizarCostoKits(db: Base, vueltas = 40): void {
   const cambiados = filas<{ id: number; nombre: string; costo: number }>(
     db,
     sql`SELECT kit.id, kit.nombre, ROUND(SUM(k.cantidad * ${COSTO})) AS costo
@@ -106,6 +109,7 @@ export function actualizarCostoKits(db: Base): void {
     }
     ejecutar(db, sql`UPDATE productos SET costo_centavos = ${costo} WHERE id = ${id}`);
   }
+  if (cambiados.length > 0 && vueltas > 1) actualizarCostoKits(db, vueltas - 1);
 }
 
 export function aplicarKit(
