@@ -8,6 +8,7 @@ import { SALDO } from '../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { loQueQueda } from './devoluciones.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
@@ -168,7 +169,7 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
         GROUP BY i.id
         HAVING v.estado <> 'cerrada' OR ROUND(${devueltoDe(sql`i.id`)} - SUM(d.cantidad * (1 - d.sin_entregar)), 3) > ${QUE_SALIO}`,
   );
-  if (yaVolvio !== undefined) {
+  if (yaVolvio !== undefined || valeMasDeLoQueQueda(db, id)) {
     throw new ErrorUsuario(
       'No se puede deshacer: lo que volvió en esta venta ya se cambió en otra, o su venta está anulada.',
       CARGALA_DE_NUEVO,
@@ -187,6 +188,18 @@ function controlarVuelta(db: Base, { id, cajaCerrada, anulada }: Venta): void {
   if (yaCanjeados !== undefined) {
     throw new ErrorUsuario('No se puede deshacer: los puntos que canjeó ya se usaron en otra compra.');
   }
+}
+
+/** The last of something to come back takes the centavos that the others left: there may be two of those by now. */
+function valeMasDeLoQueQueda(db: Base, ventaId: number): boolean {
+  const vuelven = filas<{ id: number; deVentaId: number; valorCentavos: number }>(
+    db,
+    sql`SELECT i.id, i.venta_id AS deVentaId, -SUM(d.total_centavos) AS valorCentavos
+        FROM venta_items d JOIN venta_items i ON i.id = d.devuelve_item_id
+        WHERE d.venta_id = ${ventaId} GROUP BY i.id`,
+  );
+  const quedan = loQueQueda(db, [...new Set(vuelven.map((v) => v.deVentaId))]);
+  return vuelven.some(({ id, valorCentavos }) => valorCentavos > (quedan.get(id)?.valorCentavos ?? 0));
 }
 
 /**

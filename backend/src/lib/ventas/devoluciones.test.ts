@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { CAJERO, DUENO, vender } from '#pruebas/ventas.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -190,6 +190,22 @@ test('what comes back of an insured repair is the insurer’s first, also when i
   deshacer(db, deLaAnterior, AUTOR);
   deshacer(db, deLaUltima, AUTOR);
   expect(deben()).toEqual([0, -22_000_00]);
+});
+
+test('a return that was annulled brings no centavo more than was paid, once others took its place', () => {
+  const compra = vender(db, {
+    items: [{ ...lleva(camisa, 2), precioUnitarioCentavos: 1000_00, descuentoCentavos: 1 }],
+    pagos: con(['qr', 1999_99]),
+  });
+  const una = vender(db, { items: [vuelve(compra)], ...efectivo });
+  expect(una.totalCentavos).toBe(-1000_00);
+  anularVenta(db, una.id, '', AUTOR);
+  const anulacion = ultimoCambio(db);
+  const otra = vender(db, { items: [vuelve(compra)], ...efectivo });
+  expect(() => deshacer(db, anulacion, AUTOR)).toThrow('ya se cambió en otra');
+  anularVenta(db, otra.id, '', AUTOR);
+  deshacer(db, anulacion, AUTOR);
+  expect(vender(db, { items: [vuelve(compra)], ...efectivo }).totalCentavos).toBe(-999_99);
 });
 
 test('a plan goes down with the goods, and only what was paid of it leaves the till', () => {
