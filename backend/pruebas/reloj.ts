@@ -9,17 +9,20 @@ export function cambiarReloj(ahora: (real: number) => number): () => void {
       return ahora(Real.now());
     },
   };
-  globalThis.Date = new Proxy(Real, {
+  const movido: DateConstructor = new Proxy(Real, {
     construct(real, partes, nuevo) {
       return Reflect.construct(real, partes.length === 0 ? [suyo.now()] : partes, nuevo);
     },
     get(real, clave) {
       return Reflect.get(clave === 'now' ? suyo : real, clave);
     },
-    set(real, clave, valor) {
-      return Reflect.set(clave === 'now' ? suyo : real, clave, valor);
+    // A clock that is made of this one keeps its own marks.
+    set(real, clave, valor, quien) {
+      const deQuien = quien !== movido ? quien : clave === 'now' ? suyo : real;
+      return Reflect.set(real, clave, valor, deQuien);
     },
   });
+  globalThis.Date = movido;
   return () => {
     globalThis.Date = Real;
   };
