@@ -178,7 +178,7 @@ test('an opening far from what was left is asked about, and its notice takes it 
   const { dueno } = comercio;
   await dueno.post('/caja/abrir', { inicialCentavos: 3_000_000 });
   await dueno.post('/caja/cerrar', { contadoCentavos: 3_000_000, dejadoCentavos: 3_000_000 });
-  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
+  const { pagina, pulsar, teclear, deCorrido } = await puestoDe(comercio, dueno, '/caja');
   const [pantalla, dialogo] = [pagina.getByRole('main'), pagina.getByRole('dialog').last()];
 
   await dice(pantalla).toContain('La caja está cerrada');
@@ -190,7 +190,7 @@ test('an opening far from what was left is asked about, and its notice takes it 
   await pulsar('Escape');
   await dice(dialogo).toContain('Cuánto hay en el cajón');
   // One more, before it can be read, answers no question.
-  await pulsar('Enter', 'Enter');
+  await deCorrido('\n\n');
   await dice(dialogo).toContain('¿Abrir la caja');
   await pulsar('Enter');
   await dice(pantalla).toContain('Al abrir');
