@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
+import { enElMomento } from '#pruebas/momento.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
@@ -43,6 +44,7 @@ test('a new owner goes through the first steps, and reads what an update brought
 });
 
 test('an owner sends last week, and sees to what waits until its warnings are gone', async () => {
+  enElMomento('2026-03-31T12:00');
   const comercio = await comercioConPantallas('supermercado');
   const { db, dueno } = comercio;
   await dueno.post('/caja/abrir', { inicialCentavos: 0 });
@@ -122,6 +124,7 @@ test('an owner sends last week, and sees to what waits until its warnings are go
 });
 
 test('a cashier who counts blind sees no amount, and a card that fails leaves the others', async () => {
+  enElMomento('2026-03-31T12:00');
   const comercio = await comercioConPantallas('kiosco');
   const { dueno } = comercio;
   const beto = await comercio.empleado({ inicio: 'ver', ventas: 'editar', caja: 'editar', productos: 'ver' });
@@ -147,6 +150,7 @@ test('a cashier who counts blind sees no amount, and a card that fails leaves th
 });
 
 test('the appointments that are still to come today are shown without the rest of the day', async () => {
+  enElMomento('2026-03-31T12:00');
   const comercio = await comercioConPantallas('petshop');
   const { dueno } = comercio;
   const { productoId } = (await dueno.post('/turnos/servicios', { nombre: 'Baño', precioCentavos: 900 }))

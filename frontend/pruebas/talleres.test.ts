@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { mirarMostrador } from './mostrador.ts';
@@ -297,6 +298,7 @@ test('of two people who change the lines of one order, neither takes away what t
 });
 
 test('a car booked by telephone pays what its size costs, and its mistyped kilometres are put right on the way', async () => {
+  enElMomento('2026-03-31T12:00');
   const t = await local('estetica', '/agenda', async ({ db, dueno }) => {
     const { id } = producto(db, 'Pulido', { precioCentavos: 25_000_000, controlaStock: false });
     await dueno.put(`/vehiculos/estetica/producto/${id}`, { preciosTamano: { grande: 35_000_000 } });
