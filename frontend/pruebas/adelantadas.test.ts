@@ -114,3 +114,33 @@ test('names that are typed on a slow line wait for no answer but their own', asy
   contestar();
   await total('$ 200,00');
 });
+
+test('a sale is charged by the key that came while its customer, or a new article, was still on its way', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  const { codigo: pan } = await cargar(dueno, 'Pan', 100, '7790000000017');
+  const { id: eva } = (await dueno.post('/clientes', { nombre: 'Eva Paz' })).cuerpo;
+  const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, dialogo, registrada } = mirarMostrador(pagina);
+  await listo();
+
+  await escanear(pan);
+  await total('$ 100,00');
+  await pulsar('Enter', 'f');
+  await pagina.getByLabel('A quién').waitFor();
+  let contestar = await demorar(pagina, '/clientes?*');
+  await teclear('eva');
+  await pulsar('Enter', 'Enter');
+  contestar();
+  await registrada(1);
+  expect((await dueno.get(`/clientes/${eva}`)).cuerpo.cliente.saldoCentavos).toBe(100_00);
+
+  await teclear('alfajor\n');
+  await dialogo('Vender un producto nuevo');
+  contestar = await demorar(pagina, '/productos/desde-caja');
+  await teclear('500');
+  await pulsar('Enter', 'F9');
+  contestar();
+  await registrada(2);
+  expect(await vendido(dueno)).toEqual(['1 Pan', '1 Alfajor']);
+});

@@ -22,7 +22,7 @@ import {
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
-import { PARA_LEER_MS } from '@/nucleo/teclado/gesto.ts';
+import { deMemoria, PARA_LEER_MS } from '@/nucleo/teclado/gesto.ts';
 import { Tecla } from './Boton.tsx';
 import clases from './Elegir.module.css';
 import { Doble } from './Lista.tsx';
@@ -103,8 +103,8 @@ export function Elegir({
   ...campo
 }: Props) {
   const combo = useCombobox();
-  /** The first key that was pressed before the answer was there. */
-  const apurada = useRef('');
+  /** The keys that were pressed before the answer was there. */
+  const apuradas = useRef<string[]>([]);
   const leidasDesde = useRef(0);
   const [respondido, setRespondido] = useState('');
   const texto = buscado.trim();
@@ -136,8 +136,8 @@ export function Elegir({
   }, [atrasadas, claves, adivina, abierto]);
 
   const alLlegar = useEffectEvent(() => {
-    const tecla = apurada.current;
-    apurada.current = '';
+    const [tecla, otra] = apuradas.current;
+    apuradas.current = [];
     leidasDesde.current = performance.now() + (tecla ? PARA_LEER_MS : 0);
     if (soloNueva) return;
     if (adivina) {
@@ -145,7 +145,10 @@ export function Elegir({
       return () => clearTimeout(reloj);
     }
     combo.selectFirstOption();
-    if (tecla === 'Enter') tomarSiEsUna();
+    if (tecla !== 'Enter') return;
+    tomarSiEsUna();
+    // Once it is drawn, for what that brought.
+    if (otra === 'Enter' && deMemoria()) setTimeout(pulsarEnter);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
@@ -166,7 +169,7 @@ export function Elegir({
           value={buscado || (elegido ?? '')}
           onChange={({ currentTarget: { value } }) => {
             if (value === '' && buscado === '') alQuitar?.();
-            apurada.current = '';
+            apuradas.current = [];
             alBuscar(value);
             combo.openDropdown();
           }}
@@ -181,7 +184,7 @@ export function Elegir({
             const esEnter = evento.key === 'Enter';
             if (evento.key === 'Escape') alBuscar('');
             else if (!esEnter && !/^Arrow(Up|Down)$/.test(evento.key)) return;
-            else if (atrasadas) apurada.current ||= evento.key;
+            else if (atrasadas) apuradas.current.push(evento.key);
             else if (esEnter && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
             else if (evento.timeStamp >= leidasDesde.current && (opciones.length > 0 || !esEnter)) return;
             else if (esEnter) tomarSiEsUna();
@@ -228,6 +231,11 @@ export function Elegir({
       </Combobox.Dropdown>
     </Combobox>
   );
+}
+
+function pulsarEnter(): void {
+  const tecla = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  (document.activeElement ?? document.body).dispatchEvent(tecla);
 }
 
 /** At each key the list is drawn again: what says the same isn't, and the rest is plain, since there are twenty. */

@@ -36,7 +36,7 @@ export const loVio = (desde: number) => empezo >= Math.max(desde, cambio) || deM
 /** Whether an Enter is, or one that had to wait until now. */
 export const esParaLoQueSeVe = () => empezo > novedad && (empezo > cambio || deMemoria());
 
-const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
+export const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
 
 /** A letter acts a moment after it was pressed. */
 export function hacerPorLetra(instante: number, hacer: () => unknown): void {

@@ -12,6 +12,7 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import type { Respuesta } from '../mostrador/cola.ts';
+import { useEfectivoJusto } from './efectivoJusto.ts';
 
 interface Datos {
   nombre: string;
@@ -39,9 +40,13 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }
   const { nombre } = f.datos;
   const tipicos =
     useConsulta<ArticuloTipico[]>('/productos/tipicos', { q: nombre }, { conservar: true }).data ?? [];
+  const cobrarSiYaLoPidio = useEfectivoJusto();
   const crear = useAccion((api) => api.post<FichaProducto>('/productos/desde-caja', { ...f.datos, codigo }), {
     enFormulario: true,
-    alTerminar: alResponder,
+    alTerminar(producto) {
+      alResponder(producto);
+      cobrarSiYaLoPidio();
+    },
   });
   const cual = articuloDeBalanza
     ? `${decir('El {producto}')} ${codigo} de la balanza`

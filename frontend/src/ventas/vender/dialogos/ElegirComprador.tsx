@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';
@@ -7,13 +7,12 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { DE_MEMORIA_MS } from '../mostrador/adelantadas.ts';
 import { buscarCliente, ponerAlDia, ponerCliente } from '../mostrador/alDia.ts';
-import { cobrar } from '../mostrador/cobro.tsx';
 import { enOrden } from '../mostrador/cola.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
 import { partesEn } from '../pasos.ts';
+import { useEfectivoJusto } from './efectivoJusto.ts';
 
 const releer = () => enOrden(ponerAlDia);
 /** Who was added for this sale by mistake. */
@@ -27,17 +26,16 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
   const { id, cliente, nombre } = useCelda(borrador);
   const [escrito, setEscrito] = useState('');
   const [nuevo, setNuevo] = useState(false);
-  // Pressed for the sale while the search is still looking for its customer.
-  const efectivoJusto = useRef(Number.NEGATIVE_INFINITY);
+  const cobrarSiYaLoPidio = useEfectivoJusto();
   // One who is still being added when their sale is charged isn't the next one's.
   const poner = (otro: Cliente | undefined) =>
     enOrden(() => (borrador.leer().id === id ? ponerCliente(otro) : undefined));
   const elegir = (elegido: Cliente | null) => {
     alCerrar();
     poner(elegido ?? undefined);
-    if (performance.now() - efectivoJusto.current <= DE_MEMORIA_MS) cobrar({ justo: true });
+    cobrarSiYaLoPidio();
   };
-  if (nuevo) return <FormularioCliente nombre={escrito} alGuardar={poner} alCerrar={alCerrar} />;
+  if (nuevo) return <FormularioCliente nombre={escrito} alGuardar={elegir} alCerrar={alCerrar} />;
   return (
     <Dialogo
       titulo="Cliente de la venta"
@@ -62,9 +60,6 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
         conAlta
         valor={null}
         onInput={({ currentTarget: { value } }) => setEscrito(value)}
-        onKeyDown={({ key }) => {
-          if (key === 'F9') efectivoJusto.current = performance.now();
-        }}
         alCambiar={(otro) => (otro ? elegir(otro) : quitarSiSeDeshizo())}
       />
       {cliente && (
