@@ -27,6 +27,10 @@ export const consultas = new QueryClient({
   },
 });
 
+/** What is known of it already is on show at once, while it is read again. */
+export const adelantarRespuesta = <T>(camino: string, datos: T) =>
+  consultas.setQueryData<T>([direccion(camino)], (leidos) => leidos ?? datos, { updatedAt: 1 });
+
 /** Reads again whatever is on show. Asking the local service costs less than knowing what a change touched. */
 export const refrescar = () => consultas.invalidateQueries();
 

@@ -1,4 +1,5 @@
 import { useLocation } from 'wouter';
+import { adelantarRespuesta } from '@/nucleo/api/consultas.ts';
 import { useConfigVentas } from '@/nucleo/comercio.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -34,12 +35,14 @@ export function Mas({ alCerrar }: Cerrable) {
           },
           ...PASOS.map(({ opcion }) => opcion?.(venta, sesion)),
         ];
+  const ultima = cobrada.leer()?.venta;
   const opciones = [
-    cobrada.leer() !== null && {
+    ultima && {
       tecla: 'T',
       texto: 'Última venta: ticket o anulación',
       hacer() {
         guardarCobrada();
+        adelantarRespuesta(`/ventas/${ultima.id}`, ultima);
         abrir(UltimaVenta);
       },
     },
@@ -78,7 +81,7 @@ export function Mas({ alCerrar }: Cerrable) {
 }
 
 function UltimaVenta({ alCerrar }: Cerrable) {
-  const ultima = cobrada.leer();
-  if (ultima?.venta.provisoria) return <VentaProvisoria venta={ultima.venta} alCerrar={alCerrar} />;
-  return ultima && <DetalleVenta ventaId={ultima.venta.id} alCerrar={alCerrar} />;
+  const venta = cobrada.leer()?.venta;
+  if (venta?.provisoria) return <VentaProvisoria venta={venta} alCerrar={alCerrar} />;
+  return venta && <DetalleVenta ventaId={venta.id} alCerrar={alCerrar} />;
 }
