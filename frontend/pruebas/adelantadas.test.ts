@@ -95,6 +95,23 @@ test('an Enter finds the article that was added since the same words found nothi
   await total('$ 100,00');
 });
 
+test('an Enter that a busy page hears only after the articles came sells the first, as one before them does', async () => {
+  const comercio = await comercioConPantallas('general');
+  for (const [i, nombre] of ['Pan', 'Pan dulce'].entries())
+    await cargar(comercio.dueno, nombre, 100, `779000000001${i}`);
+  const { pagina, deCorrido, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, total } = mirarMostrador(pagina);
+  await listo();
+  const contestar = await demorar(pagina, '/productos?*');
+  await teclear('pan');
+  const antes = Date.now();
+  await pagina.waitForTimeout(200);
+  contestar();
+  await pagina.getByRole('option', { name: 'Pan dulce' }).waitFor();
+  await deCorrido('\n', antes);
+  await total('$ 100,00');
+});
+
 test('names that are typed on a slow line wait for no answer but their own', async () => {
   const comercio = await comercioConPantallas('general');
   for (const [i, nombre] of ['Pan', 'Dulce'].entries())

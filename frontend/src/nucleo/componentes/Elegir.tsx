@@ -61,7 +61,7 @@ interface Props extends PropsDelCampo {
   /** What is chosen now: shown in the field until something else is typed. */
   elegido?: string;
   alQuitar?(): void;
-  /** Enter came before a guess could be read, and took nothing. */
+  /** Enter came before what was found could be read, and took nothing. */
   alApurarse?(): void;
 }
 
@@ -187,7 +187,7 @@ export function Elegir({
             else if (atrasadas) apuradas.current.push(evento.key);
             else if (esEnter && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
             else if (evento.timeStamp >= leidasDesde.current && (opciones.length > 0 || !esEnter)) return;
-            else if (esEnter) tomarSiEsUna();
+            else if (esEnter) (alApurarse ?? tomarSiEsUna)();
             evento.preventDefault();
             evento.stopPropagation();
           }}
