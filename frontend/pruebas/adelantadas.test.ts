@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
+import { ahora } from './navegador.ts';
 import { comercioConPantallas, puestoDe } from './puesto.ts';
 
 test('what is typed ahead of a slow service does what it would have done with a fast one', async () => {
@@ -99,16 +100,16 @@ test('an Enter that a busy page hears only after the articles came sells the fir
   const comercio = await comercioConPantallas('general');
   for (const [i, nombre] of ['Pan', 'Pan dulce'].entries())
     await cargar(comercio.dueno, nombre, 100, `779000000001${i}`);
-  const { pagina, deCorrido, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { pagina, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
   const { listo, total } = mirarMostrador(pagina);
   await listo();
   const contestar = await demorar(pagina, '/productos?*');
   await teclear('pan');
-  const antes = Date.now();
+  const antes = ahora();
   await pagina.waitForTimeout(200);
   contestar();
   await pagina.getByRole('option', { name: 'Pan dulce' }).waitFor();
-  await deCorrido('\n', antes);
+  await teclear('\n', antes);
   await total('$ 100,00');
 });
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, demorar, mirarMostrador } from './mostrador.ts';
+import { ahora } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('Enter pressed again by somebody who waits answers no page that is still unread', async () => {
@@ -95,17 +96,17 @@ test('letters typed while a record loads approve no order', async () => {
   const fiat = { clienteId, patente: 'AB123CD', marca: 'Fiat', modelo: 'Uno' };
   const { id: vehiculoId } = (await dueno.post('/vehiculos', fiat)).cuerpo;
   await dueno.post('/ordenes', { vehiculoId });
-  const { pagina, pulsar, deCorrido } = await puestoDe(comercio, dueno, '/ordenes');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/ordenes');
   const ventana = pagina.getByRole('dialog').last();
   const contestar = await demorar(pagina, '/ordenes/1');
   await pagina.getByRole('grid').getByText('AB 123 CD').click();
   await ventana.waitFor();
-  const antes = Date.now();
+  const antes = ahora();
   await pagina.waitForTimeout(1000);
   contestar();
   const aprobo = ventana.getByRole('button', { name: 'El cliente aprobó' });
   await aprobo.waitFor();
-  await deCorrido('cambio de aceite', antes);
+  await teclear('cambio de aceite', antes);
   await pulsar('Enter');
   await aprobo.waitFor();
   expect((await dueno.get('/ordenes/1')).cuerpo.estado).toBe('presupuesto');

@@ -93,13 +93,13 @@ test('a count whose answer is lost closes its own shift, and not the next one', 
   const comercio = await kiosco();
   const { dueno, vender } = comercio;
   await vender(dueno, 1);
-  const { pagina, pulsar, teclear, deCorrido } = await puestoDe(comercio, dueno, '/caja');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
   const dialogo = pagina.getByRole('dialog').last();
   await dice(pagina.getByRole('main')).toContain('$ 1.237,00');
   await pulsar('F9');
   await teclear('1237');
   // A closed shift never opens again: the second one is too soon for what the first one brought.
-  await deCorrido('\n\n');
+  await teclear('\n\n');
   await dice(dialogo).toContain('Coincide justo');
   await pagina.route('**/api/caja/cerrar', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
   await pulsar('Enter');
@@ -178,7 +178,7 @@ test('an opening far from what was left is asked about, and its notice takes it 
   const { dueno } = comercio;
   await dueno.post('/caja/abrir', { inicialCentavos: 3_000_000 });
   await dueno.post('/caja/cerrar', { contadoCentavos: 3_000_000, dejadoCentavos: 3_000_000 });
-  const { pagina, pulsar, teclear, deCorrido } = await puestoDe(comercio, dueno, '/caja');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
   const [pantalla, dialogo] = [pagina.getByRole('main'), pagina.getByRole('dialog').last()];
 
   await dice(pantalla).toContain('La caja está cerrada');
@@ -190,7 +190,7 @@ test('an opening far from what was left is asked about, and its notice takes it 
   await pulsar('Escape');
   await dice(dialogo).toContain('Cuánto hay en el cajón');
   // One more, before it can be read, answers no question.
-  await deCorrido('\n\n');
+  await teclear('\n\n');
   await dice(dialogo).toContain('¿Abrir la caja');
   await pulsar('Enter');
   await dice(pantalla).toContain('Al abrir');

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import axe from 'axe-core';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { cambiarReloj } from '#pruebas/reloj.ts';
@@ -9,15 +10,16 @@ export interface Puesto {
   errores: string[];
   /** Keys one after the other, as somebody presses them who looked at the page first: "F2", "Control+k", "Enter". */
   pulsar(...teclas: string[]): Promise<void>;
-  /** At a person's pace; any faster and it would be taken for the reader. */
-  teclear(texto: string): Promise<void>;
+  /**
+   * At a person's pace, however busy the page is; any faster and it would be taken for the reader. From `desde` on, in
+   * the past, if it hears only now what was pressed then.
+   */
+  teclear(texto: string, desde?: number): Promise<void>;
   /**
    * As a barcode reader does: every key within 50 ms and then Enter, without waiting for the page.
    * "779{F4}123" has that key pressed in the middle.
    */
   escanear(...codigos: string[]): Promise<void>;
-  /** At a person's pace from that moment on, to a page that is busy meanwhile and hears it all at once. */
-  deCorrido(texto: string, desde?: number): Promise<void>;
   /** The HTML of the next thing that `hacer` sends to the printer. */
   impreso(hacer: () => Promise<unknown>): Promise<string>;
   /** What breaks WCAG 2.2 AA on the page as it is now. */
@@ -28,6 +30,9 @@ export interface Puesto {
 const PAUSA_HUMANA_MS = 60;
 /** Before whoever looked at what Enter brought presses it again. */
 const PARA_LEER_MS = 620;
+
+/** By the machine's clock, also where a test has moved its own. */
+export const ahora = () => performance.timeOrigin + performance.now();
 
 let navegador: Promise<Browser> | undefined;
 
@@ -90,41 +95,36 @@ export async function abrirPuesto(
     ultima = teclas.at(-1);
   }
 
-  /** Without waiting for the page. */
-  async function mandar(teclas: string[], desde: number, pausa: number): Promise<void> {
-    await Promise.all(
-      teclas.flatMap((key, i) => {
-        const timestamp = (desde + i * pausa) / 1000;
-        const tecla = key === 'Enter' ? { key, code: key, windowsVirtualKeyCode: 13 } : { key };
-        return [
-          teclado.send('Input.dispatchKeyEvent', {
-            type: 'keyDown',
-            text: key === 'Enter' ? '\r' : key.length === 1 ? key : undefined,
-            timestamp,
-            ...tecla,
-          }),
-          teclado.send('Input.dispatchKeyEvent', { type: 'keyUp', timestamp, ...tecla }),
-        ];
-      }),
-    );
+  /** As long after each other as that, without waiting for the page. */
+  async function mandar(teclas: string[], pausa: number, desde = ahora()): Promise<void> {
+    const enviadas: Promise<unknown>[] = [];
+    for (const [i, key] of teclas.entries()) {
+      const instante = desde + i * pausa;
+      if (instante - ahora() > PAUSA_HUMANA_MS / 2) await setTimeout(instante - ahora());
+      const timestamp = instante / 1000;
+      const tecla = key === 'Enter' ? { key, code: key, windowsVirtualKeyCode: 13 } : { key };
+      const text = key === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
+      enviadas.push(
+        teclado.send('Input.dispatchKeyEvent', { type: 'keyDown', text, timestamp, ...tecla }),
+        teclado.send('Input.dispatchKeyEvent', { type: 'keyUp', timestamp, ...tecla }),
+      );
+    }
+    await Promise.all(enviadas);
   }
 
   return {
     pagina,
     errores,
     pulsar,
-    async teclear(texto) {
-      await pagina.keyboard.type(texto, { delay: PAUSA_HUMANA_MS });
-      ultima = texto.endsWith('\n') ? 'Enter' : undefined;
+    async teclear(texto, desde) {
+      const teclas = [...texto].map((letra) => (letra === '\n' ? 'Enter' : letra));
+      await mandar(teclas, PAUSA_HUMANA_MS, desde);
+      await pagina.waitForTimeout(PAUSA_HUMANA_MS);
+      ultima = teclas.at(-1);
     },
     escanear(...codigos) {
       const teclas = codigos.flatMap((codigo) => [...codigo.split(/\{(F\d+)\}|/).filter(Boolean), 'Enter']);
-      return mandar(teclas, Date.now(), 1.6);
-    },
-    deCorrido(texto, desde = Date.now()) {
-      const teclas = [...texto].map((tecla) => (tecla === '\n' ? 'Enter' : tecla));
-      ultima = teclas.at(-1);
-      return mandar(teclas, desde, PAUSA_HUMANA_MS);
+      return mandar(teclas, 1.6);
     },
     async impreso(hacer) {
       await pagina.evaluate("document.getElementById('papel')?.remove()");

@@ -428,7 +428,7 @@ test('what is paid at another till after the ticket was read is not charged agai
   await pagina.goto(pagina.url().replace(/\/vender.*/, `/apartados/${segunda}`));
   await dice(dialogo).toMatch(/Quedó de la seña\s+\$ 10\.000,00/);
   await pulsar('d');
-  await pagina.getByRole('dialog', { name: /Devolver/ }).waitFor();
+  await pagina.getByRole('dialog', { name: /Devolver \$/ }).waitFor();
   await pulsar('Enter');
   await expect.poll(async () => (await leer(`/senas/${segunda}`)).sobraCentavos).toBe(0);
   expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(8_000_000);

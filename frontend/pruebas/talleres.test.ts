@@ -127,7 +127,9 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
   await pulsar('F3');
   await enCampo('Qué pide el cliente');
   await pulsar('Control+f');
-  await teclear('rectificar discos\n8000\n');
+  await teclear('rectificar discos\n');
+  await enCampo('Precio de Rectificar discos');
+  await teclear('8000\n');
   await teclear('alinear');
   await pulsar('F2');
   await teclear('5000\n');
