@@ -207,6 +207,7 @@ test('an expense of today leaves the till where that has it, and stays in a clos
   await dice(dialogo('Anotar un gasto')).toContain('No toca la caja.');
   await pulsar('Tab', 'A', 'Enter');
   await pagina.getByText('Gasto de $ 380,01 anotado').waitFor();
+  await dice(pagina.getByRole('grid')).toMatch(/380,01.*120,00/s);
   expect(t.enCaja()).toBe(38_000);
   await pulsar('ArrowDown');
 
