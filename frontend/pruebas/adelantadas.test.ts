@@ -153,12 +153,22 @@ test('a sale is charged by the key that came while its customer, or a new articl
   await registrada(1);
   expect((await dueno.get(`/clientes/${eva}`)).cuerpo.cliente.saldoCentavos).toBe(100_00);
 
+  await escanear(pan);
+  await total('$ 100,00');
+  await pulsar('Enter', 'f');
+  await teclear('zoe');
+  await pagina.getByRole('option', { name: 'Agregar a ZOE' }).waitFor();
+  contestar = await demorar(pagina, '/clientes');
+  await pulsar('ArrowDown', 'Enter', 'Enter');
+  contestar();
+  await registrada(2);
+
   await teclear('alfajor\n');
   await dialogo('Vender un producto nuevo');
   contestar = await demorar(pagina, '/productos/desde-caja');
   await teclear('500');
   await pulsar('Enter', 'F9');
   contestar();
-  await registrada(2);
-  expect(await vendido(dueno)).toEqual(['1 Pan', '1 Alfajor']);
+  await registrada(3);
+  expect(await vendido(dueno)).toEqual(['1 Pan', '1 Pan', '1 Alfajor']);
 });

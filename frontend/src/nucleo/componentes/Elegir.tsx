@@ -40,7 +40,8 @@ export interface Opcion {
    * was found would do by mistake, so that it has to be chosen.
    */
   nueva?: 'otra' | 'alta';
-  elegir(): void;
+  /** false if it came to nothing. */
+  elegir(): unknown;
 }
 
 export interface PropsDelCampo extends Omit<TextInputProps, 'value' | 'onChange'> {
@@ -103,8 +104,9 @@ export function Elegir({
   ...campo
 }: Props) {
   const combo = useCombobox();
-  /** The keys that were pressed before the answer was there. */
+  /** The keys that were pressed before the answer, or what was chosen, was there. */
   const apuradas = useRef<string[]>([]);
+  const eligiendo = useRef(false);
   const leidasDesde = useRef(0);
   const [respondido, setRespondido] = useState('');
   const texto = buscado.trim();
@@ -118,15 +120,22 @@ export function Elegir({
   const soloNueva = opciones[0]?.nueva === 'alta';
   const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
 
-  function elegir(opcion: Opcion | undefined): void {
+  async function elegir(opcion: Opcion | undefined, despues: string[] = []): Promise<void> {
     // One that doesn't stay in the field went into a list.
     if (opcion && !alQuitar) agregarAlFormulario();
-    opcion?.elegir();
+    apuradas.current = despues;
+    eligiendo.current = true;
+    const eligio = (await opcion?.elegir()) !== false;
+    const [tecla] = apuradas.current;
+    apuradas.current = [];
+    eligiendo.current = false;
+    // Where people type ahead it is for what that brought, once it is drawn.
+    if (tecla === 'Enter' && eligio && deMemoria()) setTimeout(pulsarEnter);
   }
 
-  function tomarSiEsUna(): void {
+  function tomarSiEsUna(despues?: string[]): void {
     const [primera, segunda] = opciones;
-    if (!segunda || segunda.nueva || segunda.parecida) elegir(primera);
+    if (!segunda || segunda.nueva || segunda.parecida) elegir(primera, despues);
   }
 
   // Before the next key can find the earlier text's mark on a guess.
@@ -136,7 +145,8 @@ export function Elegir({
   }, [atrasadas, claves, adivina, abierto]);
 
   const alLlegar = useEffectEvent(() => {
-    const [tecla, otra] = apuradas.current;
+    if (eligiendo.current) return;
+    const [tecla, ...despues] = apuradas.current;
     apuradas.current = [];
     leidasDesde.current = performance.now() + (tecla ? PARA_LEER_MS : 0);
     if (soloNueva) return;
@@ -145,10 +155,7 @@ export function Elegir({
       return () => clearTimeout(reloj);
     }
     combo.selectFirstOption();
-    if (tecla !== 'Enter') return;
-    tomarSiEsUna();
-    // Once it is drawn, for what that brought.
-    if (otra === 'Enter' && deMemoria()) setTimeout(pulsarEnter);
+    if (tecla === 'Enter') tomarSiEsUna(despues);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
@@ -184,10 +191,10 @@ export function Elegir({
             const esEnter = evento.key === 'Enter';
             if (evento.key === 'Escape') alBuscar('');
             else if (!esEnter && !/^Arrow(Up|Down)$/.test(evento.key)) return;
-            else if (atrasadas) apuradas.current.push(evento.key);
+            else if (atrasadas || eligiendo.current) apuradas.current.push(evento.key);
             else if (esEnter && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
             else if (evento.timeStamp >= leidasDesde.current && (opciones.length > 0 || !esEnter)) return;
-            else if (esEnter) (alApurarse ?? tomarSiEsUna)();
+            else if (esEnter) alApurarse ? alApurarse() : tomarSiEsUna();
             evento.preventDefault();
             evento.stopPropagation();
           }}
