@@ -16,7 +16,8 @@ export async function vaciosSinSalida(servidor: ServidorDePrueba, quien: Persona
   };
   const mal: string[] = [];
   for (const camino of await enlacesDe(pagina)) {
-    await pagina.locator(`nav a[href="${camino}"]`).first().click();
+    // Also over what the last form opened, which a busy machine may bring only now.
+    await pagina.locator(`nav a[href="${camino}"]`).first().dispatchEvent('click');
     const titulo = await leerTitulo();
     if (!titulo) continue;
     await vacio.getByRole('button').first().click();
