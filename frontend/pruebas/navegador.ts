@@ -100,7 +100,8 @@ export async function abrirPuesto(
     const enviadas: Promise<unknown>[] = [];
     for (const [i, key] of teclas.entries()) {
       const instante = desde + i * pausa;
-      if (instante - ahora() > PAUSA_HUMANA_MS / 2) await setTimeout(instante - ahora());
+      // The reader's come at once, so that no stall of this process can part them.
+      if (pausa >= PAUSA_HUMANA_MS) await setTimeout(instante - ahora());
       const timestamp = instante / 1000;
       const tecla = key === 'Enter' ? { key, code: key, windowsVirtualKeyCode: 13 } : { key };
       const text = key === 'Enter' ? '\r' : key.length === 1 ? key : undefined;

@@ -23,7 +23,7 @@ async function mandar(puerto: number, ruta: string, encabezados: object, cuerpo:
   );
   socket.write(`POST ${ruta} HTTP/1.1\r\n${lineas.join('')}\r\n`);
   socket.write(cuerpo);
-  const [respuesta] = await Promise.race([once(socket, 'data'), once(socket, 'close')]);
+  const [respuesta] = await Promise.race([once(socket, 'data'), once(socket, 'close')]).catch(() => []);
   socket.destroy();
   return /^HTTP\/1.1 (\d+)/.exec(String(respuesta))?.[1];
 }
