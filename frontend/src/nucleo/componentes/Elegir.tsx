@@ -125,12 +125,14 @@ export function Elegir({
     if (opcion && !alQuitar) agregarAlFormulario();
     apuradas.current = despues;
     eligiendo.current = true;
-    const eligio = (await opcion?.elegir()) !== false;
-    const [tecla] = apuradas.current;
-    apuradas.current = [];
-    eligiendo.current = false;
-    // Where people type ahead it is for what that brought, once it is drawn.
-    if (tecla === 'Enter' && eligio && deMemoria()) setTimeout(pulsarEnter);
+    try {
+      const eligio = (await opcion?.elegir()) !== false;
+      // Where people type ahead it is for what that brought, once it is drawn.
+      if (apuradas.current[0] === 'Enter' && eligio && deMemoria()) setTimeout(pulsarEnter);
+    } finally {
+      apuradas.current = [];
+      eligiendo.current = false;
+    }
   }
 
   function tomarSiEsUna(despues?: string[]): void {
@@ -215,7 +217,7 @@ export function Elegir({
             <Fragment key={opcion.clave}>
               {lugar === primeraParecida && (
                 <Text size="sm" fw={650} c="orange" px="0.625rem" py="0.375rem" aria-hidden>
-                  {adivina ? `No hay nada con «${buscado.trim()}». ¿Quisiste decir…?` : '¿O quisiste decir…?'}
+                  {adivina ? `No hay nada con «${texto}». ¿Quisiste decir…?` : '¿O quisiste decir…?'}
                 </Text>
               )}
               <Combobox.Option value={opcion.clave}>
