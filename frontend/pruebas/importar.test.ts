@@ -87,6 +87,7 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
         ['R1', '7790001000024', 'Remera', 'M', '9.500', 'UN'],
         [null, null, 'Pañuelo', null, 'consultar'],
         [null, null, 'Total Black', null, '9.000'],
+        [null, null, 'ABRIGOS'],
       ],
     },
     {
@@ -108,6 +109,9 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
   await dice(fila(pagina, /Total Black/)).toContain('Afuera');
   await pulsar('F3');
   await dice(fila(pagina, /Total Black/)).toContain('Nuevo');
+  await dice(fila(pagina, /ABRIGOS/)).toContain('Nuevo');
+  await pulsar('F4');
+  await dice(fila(pagina, /ABRIGOS/)).toContain('Afuera');
   await pagina.getByLabel('9,500, con decimales').check();
   await dice(fila(pagina, /Remera/).first()).toContain('$ 9,50');
   await pagina.getByLabel('9500').check();

@@ -18,6 +18,8 @@ export interface ComoSeLee {
   decimales: Decimales;
   /** What begins with "Total" is a name, and no sum. */
   conTotales: boolean;
+  /** What has nothing beside its name is a heading or a note. */
+  sinTitulos?: boolean;
 }
 
 interface Props {
@@ -32,11 +34,12 @@ interface Props {
 
 /** What a file leaves to the person before its rows are looked at, and which column is what. */
 export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: Props) {
-  const { hojas, dudas, disputas, quizasTotales, noSeUsan = [] } = leido;
-  const { mapeo, decimales, conTotales } = opciones;
+  const { hojas, dudas, disputas, quizasTotales, quizasTitulos = [], noSeUsan = [] } = leido;
+  const { mapeo, decimales, conTotales, sinTitulos = false } = opciones;
+  const dichos = [hojas, dudas, disputas, quizasTotales, quizasTitulos, noSeUsan];
   return (
     <>
-      {hojas.length + dudas.length + disputas.length + quizasTotales.length + noSeUsan.length > 0 && (
+      {dichos.some((cosas) => cosas.length > 0) && (
         <Group className="tarjeta" px="sm" py="xs" gap="0.5rem 2rem" align="start">
           {hojas.length > 0 && (
             <NativeSelect
@@ -89,6 +92,18 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
               alCambiar={(elegido) => alCambiar({ conTotales: elegido })}
             />
           )}
+          {quizasTitulos.length > 0 && (
+            <Pregunta
+              tecla={TECLAS[disputas.length + dudas.length + Math.min(quizasTotales.length, 1)]}
+              titulo={preguntarSiSonTitulos(quizasTitulos)}
+              opciones={[
+                { valor: false, titulo: 'No, entran sin precio' },
+                { valor: true, titulo: 'Sí, afuera' },
+              ]}
+              valor={sinTitulos}
+              alCambiar={(elegido) => alCambiar({ sinTitulos: elegido })}
+            />
+          )}
           {noSeUsan.length > 0 && (
             <Text size="xs" flex="1 1 12rem">
               {noSeUsan.map(({ titulo, motivo }) => `"${titulo}" no se importa: ${motivo}.`).join(' ')}
@@ -134,6 +149,11 @@ function Pregunta<const T extends string | number | boolean>({
 
 const preguntarSiSonTotales = ([uno, ...otros]: readonly string[]) =>
   otros.length === 0 ? `¿"${uno}" es un total?` : `¿"${uno}" y ${otros.length} más son totales?`;
+
+const preguntarSiSonTitulos = ([uno, ...otros]: readonly string[]) =>
+  otros.length === 0
+    ? `"${uno}" sólo tiene nombre. ¿Es un título o una nota?`
+    : `"${uno}" y ${otros.length} más sólo tienen nombre. ¿Son títulos o notas?`;
 
 /** Two columns may have the same title. */
 function nombrar({ indice, titulo }: Disputa['columnas'][number], todas: Disputa['columnas']): string {

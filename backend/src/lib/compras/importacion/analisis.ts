@@ -49,7 +49,7 @@ export function analizarFilas(
   return resultado(db, ANALISIS.guardar(db, { archivo, filas, hojas, ...detectarEncabezado(filas) }));
 }
 
-/** `datos` is {id, mapeo, decimales, conTotales, actualizarStock, correcciones}. */
+/** `datos` is {id, mapeo, decimales, conTotales, sinTitulos, actualizarStock, correcciones}. */
 export function reanalizar(db: Base, datos: Campos): Trabajo<Revision> {
   const analisis = ANALISIS.obtener(datos.id);
   corregir(analisis, datos.correcciones);

@@ -58,12 +58,12 @@ export interface VarianteNueva extends Medida {
 
 type Decision = Omit<FilaDelPlan, 'fila' | 'datos' | 'aviso'>;
 
-/** `opciones` is {actualizarStock, conTotales, decimales}. */
+/** `opciones` is {actualizarStock, conTotales, sinTitulos, decimales}. */
 export function* planificar(
   db: Base,
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
-  { actualizarStock, conTotales, decimales }: Campos,
+  { actualizarStock, conTotales, sinTitulos, decimales }: Campos,
 ): Trabajo<Plan<FilaDelPlan>> {
   const { ofrecidos } = camposDe(db);
   const columnas = columnasDe(mapeo);
@@ -73,6 +73,7 @@ export function* planificar(
   const planificador = new Planificador(yield* leerActuales(db), yield* repetidosDe(analisis, mapeo, leer), {
     actualizarStock: Boolean(actualizarStock),
     conTotales: conTotales === true,
+    sinTitulos: sinTitulos === true,
     funciones: funcionesActivas(db),
     vocabulario: vocabularioDe(db),
   });
@@ -83,7 +84,10 @@ export function* planificar(
     filas.push({ fila, datos, ...decision, aviso: avisos.join(' ') || undefined });
     yield;
   }
-  return { filas, dudas: cifras.dudas, quizasTotales: planificador.quizasTotales };
+  const { quizasTotales, quizasTitulos } = planificador;
+  // Whoever brings nothing but names has no headings among them.
+  const hayOtras = !analisis.lectura && quizasTitulos.length < filas.length;
+  return { filas, dudas: cifras.dudas, quizasTotales, quizasTitulos: hayOtras ? quizasTitulos : [] };
 }
 
 const conError = (mensaje: string): Decision => ({ estado: 'error', cambios: [], mensaje });
@@ -95,6 +99,8 @@ interface Opciones {
   actualizarStock: boolean;
   /** New articles may begin with "Total". */
   conTotales: boolean;
+  /** What has nothing beside its name is no article. */
+  sinTitulos: boolean;
   funciones: ReadonlySet<Funcion>;
   vocabulario: Vocabulario;
 }
@@ -109,6 +115,7 @@ interface EnLaPlanilla {
 
 class Planificador {
   readonly quizasTotales: string[] = [];
+  readonly quizasTitulos: string[] = [];
   private readonly actuales: Actuales;
   private readonly repetidos: Repetidos;
   private readonly opciones: Opciones;
@@ -310,6 +317,9 @@ class Planificador {
     if (datos.nombre && quizasTotal(datos.nombre)) {
       this.quizasTotales.push(datos.nombre);
       if (!this.opciones.conTotales) return conError(ES_TOTAL);
+    } else if (datos.nombre && avisos.length === 0 && diceSoloElNombre(datos)) {
+      this.quizasTitulos.push(datos.nombre);
+      if (this.opciones.sinTitulos) return conError('Es un título o una nota de la planilla.');
     }
     const compartido = this.repetidos.codigos.has(datos.codigo ?? '');
     const homonimos = this.nuevosPorNombre.get(nombre) ?? [];
@@ -402,6 +412,9 @@ class Planificador {
     return !portador && !this.repetidos.dados.has(codigo);
   }
 }
+
+/** Some programs write a heading with its amounts at 0. */
+const diceSoloElNombre = ({ nombre: _, ...resto }: DatosFila) => !Object.values(resto).some(Boolean);
 
 const filaDe = ({ medidas }: EnLaPlanilla, claves: readonly string[]): number | undefined =>
   medidas?.find(({ clave }) => claves.includes(clave))?.fila;

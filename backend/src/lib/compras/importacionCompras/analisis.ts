@@ -26,7 +26,7 @@ import { type Resolucion, resolverRenglones } from './resolver.ts';
 
 export type RenglonResuelto = RenglonLeido & Resolucion;
 
-export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan'> {
+export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan' | 'quizasTitulos'> {
   id: string;
   archivo: string;
   proveedorId: number;

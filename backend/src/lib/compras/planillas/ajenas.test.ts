@@ -304,6 +304,16 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['3 nuevo: costo $ 1.000,00; sin precio: completalo después'],
     entra: ['Caño|||0|0||A1'],
   },
+  "a supplier's own prices beside the one for the public": {
+    archivo: xlsx([
+      ['Código', 'Artículo', 'PRECIOS', null, null],
+      [null, null, 'Lista', 'Neto', 'Público'],
+      ['A1', 'Caño', 1000, 900, 1500],
+    ]),
+    disputas: ['costo: Precio Lista 1000 | Precio Neto 900'],
+    dice: ['3 nuevo: precio $ 1.500,00; costo $ 1.000,00'],
+    entra: ['Caño|||1500|0||A1'],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
@@ -380,6 +390,28 @@ test('what begins with "Total" is a sum until somebody says that it is a name, u
   const clientes = xlsx([['Cliente'], ['Total Austral S.A.'], ['Subtotal zona norte']]);
   const personas = await analizarPersonas(db, 'clientes', await clientes[1], clientes[0], duenoDe(db));
   expect([personas.quizasTotales, personas.resumen.errores]).toEqual([['TOTAL AUSTRAL S.A.'], 2]);
+});
+
+test('what has nothing beside its name comes in to be completed, until somebody says that it is a heading', async () => {
+  const db = comercio('kiosco');
+  const [nombre, bytes] = xlsx([
+    ['Código', 'Producto', 'Precio', 'Stock'],
+    [null, 'GOLOSINAS'],
+    [null, 'Alfajor', 100],
+    [null, 'Turrón', 'consultar'],
+    ['7', 'Chicle'],
+    [null, '*** BEBIDAS ***', 0, 0],
+    [null, 'Agua', null, 3],
+    [null, 'Precios sujetos a cambio sin previo aviso'],
+  ]);
+  const revision = await analizarArchivo(db, await bytes, nombre);
+  const sinTitulos = deCorrido(reanalizar(db, { id: revision.id, sinTitulos: true }));
+  const titulos = ['GOLOSINAS', '*** BEBIDAS ***', 'Precios sujetos a cambio sin previo aviso'];
+  expect([revision.quizasTitulos, revision.resumen.nuevos]).toEqual([titulos, 7]);
+  expect(sinTitulos.filas.filter((f) => f.estado === 'error').map((f) => f.nombre)).toEqual(titulos);
+
+  const soloNombres = Buffer.from('Producto;Precio\nAlfajor;\nAgua;\n');
+  expect((await analizarArchivo(db, soloNombres, 'nombres.csv')).quizasTitulos).toEqual([]);
 });
 
 test('people: debts in both notations, a total, and a column that this shop has no use for', async () => {

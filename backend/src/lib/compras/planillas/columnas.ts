@@ -43,22 +43,25 @@ export function repartirTitulos<Campo extends string>(
   let libres = sinonimos;
   titulos.forEach((titulo, indice) => {
     if (!titulo) return;
-    const loNombra = ([, palabras]: Sinonimos<Campo>[number]) => palabras.includes(titulo);
-    const suyo =
-      libres.find(loNombra) ??
-      (sinonimos.some(loNombra) ? undefined : libres.find(([, palabras]) => empiezaConUna(titulo, palabras)));
+    const suyo = losQueEncajan(titulo, libres, sinonimos)[0];
     mapeo[indice] = suyo?.[0] ?? null;
     libres = libres.filter((otro) => otro !== suyo);
   });
   return mapeo;
 }
 
-const empiezaConUna = (titulo: string, palabras: readonly string[]) =>
-  palabras.some((palabra) => palabra.length > 3 && titulo.startsWith(palabra));
-
-/** Whether a clean title would have taken the field of these words, had it come first. */
-export const encaja = (titulo: string, palabras: readonly string[]) =>
-  palabras.includes(titulo) || empiezaConUna(titulo, palabras);
+/** Of the fields that are free, those that a clean title may mean. */
+export function losQueEncajan<Campo extends string>(
+  titulo: string,
+  libres: Sinonimos<Campo>,
+  todos: Sinonimos<Campo>,
+): Sinonimos<Campo> {
+  const loNombra = ([, palabras]: Sinonimos<Campo>[number]) => palabras.includes(titulo);
+  if (todos.some(loNombra)) return libres.filter(loNombra);
+  return libres.filter(([, palabras]) =>
+    palabras.some((palabra) => palabra.length > 3 && titulo.startsWith(palabra)),
+  );
+}
 
 export interface HojaConTitulos {
   filas: readonly Fila[];

@@ -3,10 +3,10 @@ import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { textoDeCelda } from './celdas.ts';
 import {
   columnasDe,
-  encaja,
   filasConDatos,
   type HojaConTitulos,
   limpiarEncabezado,
+  losQueEncajan,
   type Mapeo,
   type Sinonimos,
 } from './columnas.ts';
@@ -37,9 +37,9 @@ export function* hallarDisputas<Campo extends string>(
   const titulos = hoja.titulos.map(limpiar);
   const disputas: Disputa[] = [];
   for (const [campo, suya] of columnasDe(mapeo)) {
-    const palabras = sinonimos.find(([id]) => id === campo)?.[1] ?? [];
+    const suCampo = sinonimos.filter(([id]) => id === campo);
     const indices = titulos.flatMap((titulo, i) =>
-      titulo && (i === suya || !mapeo[i]) && encaja(titulo, palabras) ? [i] : [],
+      titulo && (i === suya || !mapeo[i]) && losQueEncajan(titulo, suCampo, sinonimos).length > 0 ? [i] : [],
     );
     // Whoever chose a column of another title knows which one it is.
     if (indices.length < 2 || !indices.includes(suya)) continue;

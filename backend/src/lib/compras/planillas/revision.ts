@@ -67,6 +67,8 @@ export interface DeLaHoja {
   disputas: Disputa[];
   /** Names that the shop doesn't have and that may be totals: they come in once somebody says that they are names. */
   quizasTotales: readonly string[];
+  /** Names with nothing beside them, which may be headings or notes: they come in unless somebody says so. */
+  quizasTitulos: readonly string[];
   /** Columns that this shop has no use for. */
   noSeUsan: { titulo: string; motivo: string }[];
 }
@@ -188,6 +190,7 @@ export interface Plan<Planeada extends FilaPlaneada> {
   filas: Planeada[];
   dudas: readonly Duda[];
   quizasTotales: readonly string[];
+  quizasTitulos?: readonly string[];
 }
 
 /** What is told of the rows that wrote nothing. */
@@ -219,7 +222,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
   analisis: Analisis<Campo> & { id: string },
   mapeo: Mapeo<Campo>,
   { ofrecidos, motivos }: Columnas<Campo>,
-  { filas: plan, dudas, quizasTotales }: Plan<Planeada>,
+  { filas: plan, dudas, quizasTotales, quizasTitulos = [] }: Plan<Planeada>,
   mostrar: (planeada: Planeada) => Omit<FilaRevisada, 'fila' | 'estado' | 'cambios' | 'mensaje'>,
 ): Trabajo<Revision> {
   const { id, archivo, lectura, titulos, hojas, mapeoDetectado } = analisis;
@@ -239,6 +242,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
     dudas: dudas.map((duda) => ({ ...duda, titulo: titulos[duda.indice] ?? '' })),
     disputas: yield* hallarDisputas(analisis, mapeo, ofrecidos),
     quizasTotales,
+    quizasTitulos,
     noSeUsan: titulos.flatMap((titulo, indice) => {
       const motivo = motivos[mapeoDetectado[indice] ?? ''];
       return motivo && !mapeo[indice] ? [{ titulo, motivo }] : [];
