@@ -287,9 +287,9 @@ const CASOS: { [que: string]: Caso } = {
   },
   'a code and a name under a merged title that says what they are about': {
     archivo: xlsx([
-      ['ARTÍCULO', null, 'PRECIO', null, 'STOCK'],
-      ['Código', 'Descripción', 'Costo', 'Venta', null],
-      ['A1', 'Caño', 100, 150, 12],
+      ['ARTÍCULO', null, null, 'PRECIO', null, 'STOCK'],
+      ['Código', 'Descripción', 'Presentación', 'Costo', 'Venta', null],
+      ['A1', 'Caño', 'x 6 m', 100, 150, 12],
     ]),
     dice: ['3 nuevo: precio $ 150,00; costo $ 100,00; stock 12'],
     entra: ['Caño|||150|12||A1'],

@@ -133,7 +133,7 @@ function enDosFilas(arriba: Fila, abajo: Fila, nombra: (titulo: string) => boole
     grupo = alto.replace(/^precios\b/i, 'Precio') || (bajo && grupo);
     const junto = `${grupo} ${bajo}`.trim();
     const esDescuento = /^precio/i.test(grupo) && TITULOS_DE_DESCUENTO.includes(limpiarEncabezado(bajo));
-    const valeSolo = nombra(bajo) && (!nombra(junto) || DE_QUE_SE_TRATA.test(grupo));
+    const valeSolo = bajo && (DE_QUE_SE_TRATA.test(grupo) || (nombra(bajo) && !nombra(junto)));
     return esDescuento || valeSolo ? bajo : junto;
   });
 }
