@@ -153,14 +153,15 @@ function leerOtra(archivo: string, usar: (otra: Base) => void): void {
 type Puesto = Record<string, Valor> & { id: number; clave: string };
 
 function conservar(antes: Base, copia: Base): void {
-  const puestos = siSeLee(() => filas<Puesto>(antes, sql`SELECT * FROM puestos`)) ?? [];
-  const seAbre = campos(leerAjuste(copia, AJUSTE_RED)).activa === true && traeCajas(copia, puestos);
+  const puestos = siSeLee(() => filas<Puesto>(antes, sql`SELECT * FROM puestos`));
+  const seAbre =
+    campos(leerAjuste(copia, AJUSTE_RED)).activa === true && puestos && traeCajas(copia, puestos);
   for (const clave of SE_CONSERVAN) {
     const valor = siSeLee(() => leerAjuste(antes, clave));
     if (valor !== undefined) guardarAjuste(copia, clave, valor);
   }
   if (seAbre) guardarAjuste(copia, AJUSTE_RED, { activa: true });
-  for (const puesto of puestos) conservarPuesto(copia, puesto);
+  for (const puesto of puestos ?? []) conservarPuesto(copia, puesto);
   repetirAvisos(copia, siSeLee(() => avisosVigentes(antes, copia)) ?? []);
 }
 
