@@ -68,8 +68,7 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
   }
 
   const red = new RedPrincipal(db, config);
-  // A PC that has just recovered the shop is the one that its registers look for.
-  trasRestaurar(db, () => void red.arrancarSiCorresponde());
+  trasRestaurar(db, () => void red.trasRestaurar());
   const api = armarApi(db, config, sesiones, (r) => {
     r.usar('/red', autenticar(db, sesiones), rutasRed(db, red));
     r.usar('/puestos', rutasPuestos(db, sesiones, red));

@@ -120,13 +120,17 @@ test('what says how this PC stands stays as it was; a key without a value comes 
   expect(leerAjuste(db, 'copias_nube')).toEqual({ activa: true });
 });
 
-test('going back in time leaves "Varias cajas" off, if it is off today', async () => {
+test.each([
+  ['', () => {}],
+  [', also where its registers can no longer be read', (db: Base) => romperTabla(db, 'puestos')],
+])('going back in time leaves "Varias cajas" off, if it is off today%s', async (_, estropear) => {
   const { db, dueno, red } = await comercioDePrueba();
   db.exec("INSERT INTO puestos (nombre, clave, creado) VALUES ('Caja 2', 'suya', '')");
   await red.activar(true);
   const copia = await copiaManual(dueno);
   await red.desactivar(true);
-  await restaurar(dueno, copia);
+  estropear(db);
+  expect((await restaurar(dueno, copia)).estado).toBe(200);
   expect(red.guardada()).toBe(false);
 });
 
@@ -151,6 +155,7 @@ test.each([
   const otra = conOtraCaja ? await cajaDePrueba(nueva) : undefined;
   expect((await restaurar(nueva.dueno, copia)).estado).toBe(200);
   await expect.poll(() => nueva.red.puerto()).toBeGreaterThan(0);
+  expect(nueva.red.estado().puestos).toMatchObject([{ nombre: 'Del fondo', conectado: false }]);
   principal.red = nueva.red;
   await caja.linea.reponer();
   expect(await caja.revisar()).toMatchObject({ conectado: true, pendientes: 0 });

@@ -195,6 +195,10 @@ export function notarCajaOida(db: Base, puestoId: number): void {
   oidas.set(db, suyas.set(puestoId, performance.now()));
 }
 
+export function olvidarCajasOidas(db: Base): void {
+  oidas.delete(db);
+}
+
 function estaCallada(db: Base, puestoId: number): boolean {
   const oida = oidas.get(db)?.get(puestoId);
   return oida === undefined || performance.now() - oida > CALLADA_MS;

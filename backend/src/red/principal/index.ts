@@ -104,6 +104,12 @@ export class RedPrincipal {
     }
   }
 
+  /** A PC that has just recovered the shop is the one that its registers look for. */
+  async trasRestaurar(): Promise<void> {
+    this.#relevo.olvidarContactos();
+    await this.arrancarSiCorresponde();
+  }
+
   /** With `guardar`, it also opens at every start from now on. */
   async activar(guardar = false): Promise<void> {
     await this.#fila.pedir(this, () => this.#abrir());

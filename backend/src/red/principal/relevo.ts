@@ -25,7 +25,7 @@ import { ErrorUsuario } from '../../lib/nucleo/errores.ts';
 import { DESDE_LA_RED, PUESTO_DEL_PEDIDO } from '../../lib/nucleo/peticion.ts';
 import { registro } from '../../lib/nucleo/registro.ts';
 import { estaRestaurando } from '../../lib/nucleo/restaurando.ts';
-import { notarCajaOida } from '../../lib/ventas/mostrador.ts';
+import { notarCajaOida, olvidarCajasOidas } from '../../lib/ventas/mostrador.ts';
 import {
   armarRespuesta,
   cifrarDeAPartes,
@@ -129,6 +129,12 @@ export class Relevo {
 
   seOye(puesto: number): boolean {
     return Date.now() - (this.#contactos.get(puesto) ?? 0) < SE_OYE_MS;
+  }
+
+  /** For when the data are others: their registers may have the same numbers. */
+  olvidarContactos(): void {
+    this.#contactos.clear();
+    olvidarCajasOidas(this.#db);
   }
 
   recibirConexion(socket: Socket): void {
