@@ -192,3 +192,18 @@ test('what a list lacks is added with the name that it was looked for by', async
   await pulsar('Control+Enter');
   await pagina.getByRole('dialog', { name: 'ROSA DÍAZ' }).waitFor();
 });
+
+test('a stock that is typed in the list goes to no size in particular of an article that has just got them', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  const { id } = (await dueno.post('/productos', { nombre: 'Remera', stockInicial: 20 })).cuerpo;
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/productos');
+  await dice(pagina.getByRole('grid')).toContain('Remera');
+  await pulsar('F4');
+  await dueno.patch(`/productos/${id}`, { variantes: [{ talle: 'M' }, { talle: 'L' }] });
+  await teclear('7\n');
+  await pagina.getByText('Remera ahora viene en talles o colores.').waitFor();
+  expect((await dueno.get(`/productos/${id}`)).cuerpo.stock).toBe(20);
+  await pulsar('F4');
+  await dice(pagina.getByRole('dialog', { name: 'Remera' })).toMatch(/L\s+M|M\s+L/);
+});

@@ -3,6 +3,7 @@ import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts'
 import { formatearDinero } from '#shared/formato.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -23,8 +24,15 @@ export function useEnElLugar() {
   );
   const stock = useAccion(
     async (api, p: ResumenProducto, hay: number) => {
-      const { variantes } = await leerFicha(p.id);
-      await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, { stock: hay });
+      const [unica, otra] = (await leerFicha(p.id)).variantes;
+      // Another PC may have given it sizes since the list was read.
+      if (!unica || otra) {
+        throw new ErrorApi(
+          `${p.nombre} ahora viene en talles o colores.`,
+          'Abrí su ficha y cambiá el stock del que corresponda.',
+        );
+      }
+      await api.post(`/productos/variantes/${unica.id}/ajuste`, { stock: hay });
     },
     { aviso: (_, p, hay) => `Stock de ${p.nombre}: ${formatearCantidad(hay, p.unidad)}`, deshacer: true },
   );
