@@ -342,6 +342,26 @@ test('the last article takes along all that was on its ticket, and brings it bac
   await dice(cliente).toContain('MARÍA RUIZ');
 });
 
+test('a quote that turns out to be for somebody else costs what they pay', async () => {
+  const m = await mostrador('ferreteria', '/presupuestos');
+  const { pagina, pulsar, dueno, dialogo } = m;
+  const { id: listaId } = (await dueno.post('/catalogos/listas', { nombre: 'Gremio' })).cuerpo;
+  await dueno.patch(`/productos/${m.canilla.id}`, { precios: { [listaId]: 1_500_000 } });
+  await dueno.post('/clientes', { nombre: 'Rosa Díaz', listaId });
+  await dueno.post('/clientes', { nombre: 'Hugo Paz' });
+  await m.nuevo();
+  await m.escanear(CANILLA);
+  for (const [cliente, total] of [
+    ['ROSA DÍAZ', '$ 15.000,00'],
+    ['HUGO PAZ', '$ 20.000,00'],
+  ] as const) {
+    await dialogo.getByLabel('Cliente').fill(cliente);
+    await pagina.getByRole('option', { name: cliente }).waitFor();
+    await pulsar('ArrowDown', 'Enter');
+    await dice(dialogo.getByLabel('Total')).toBe(total);
+  }
+});
+
 test('what was paid before the till was counted goes back out of today’s, and off its paper', async () => {
   const m = await mostrador('ferreteria', '/vender');
   const { pagina, pulsar, teclear, dueno, dialogo, leer } = m;

@@ -68,7 +68,7 @@ export function NuevoPresupuesto({
   );
 
   const usarSuLista = (cliente: Cliente) => {
-    if (libres && otrasListas.some((l) => l.id === cliente.listaId)) f.cambiar({ listaId: cliente.listaId });
+    if (libres) f.cambiar({ listaId: otrasListas.find((l) => l.id === cliente.listaId)?.id ?? null });
   };
   return (
     <Redaccion

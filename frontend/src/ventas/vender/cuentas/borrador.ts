@@ -206,7 +206,11 @@ export function conPrecios(b: Borrador, precios: Readonly<Record<string, number>
 
 /** What belonged to the customer before goes with them. */
 export function conCliente(b: Borrador, cliente: Comprador | undefined): Borrador {
-  if (cliente && cliente.id === b.cliente?.id) return { ...b, cliente };
+  if (cliente && cliente.id === b.cliente?.id) {
+    // One that was chosen for this sale alone stays.
+    const listaId = b.listaId === b.cliente.listaId ? cliente.listaId : b.listaId;
+    return { ...b, cliente, listaId };
+  }
   const deOtro: Borrador = {
     ...b,
     cliente,

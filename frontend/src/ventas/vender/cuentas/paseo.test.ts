@@ -228,6 +228,11 @@ function pasear(semilla: number, pasos: number): void {
       cambiar((b) =>
         b.anticipos.reduce((c, a) => conAnticipo(c, { ...a, saldoCentavos: a.saldoCentavos / 2 }), b),
       ),
+    /** Somebody gave them another price list, or switched those off. */
+    cambiaSuLista: () => {
+      const { cliente } = actual.venta;
+      if (cliente) ponerCliente({ ...cliente, listaId: elegir([null, MAYORISTA]) });
+    },
     /** Another till gave the appointment to somebody else, or made it another service at another price. */
     cambiaElTurno: () => {
       const { turno: antes, cliente } = actual.venta;
