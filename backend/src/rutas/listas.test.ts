@@ -201,6 +201,7 @@ test('rows become products; a refused one skips itself, and an undo frees the co
     ['2', 'MECHA', 10, null, '77900002'],
     ['3', 'LIJA FINA X 50', 500],
     ['4', 'CABLE ROJO ROLLO X 100 MTS', 5000],
+    [null, '*** PINTURAS ***', 0],
   ]);
   const crear = (datos: object, vista = '') =>
     dueno.post(`/listas/${sur}/crear${vista}`, { todos: true, margen: '40,0', ...datos });
@@ -212,17 +213,21 @@ test('rows become products; a refused one skips itself, and an undo frees the co
     { nombre: 'Mecha', existente: null },
     { nombre: 'Lija fina', existente: 'Lija fina' },
     { nombre: 'Cable rojo', unidad: 'm', multiplicador: 100, costoCentavos: 5000 },
+    { costoCentavos: 0, precioCentavos: 0 },
   ]);
   const { cuerpo, cambio } = await crear({});
   expect(cuerpo).toEqual({
     creados: 2,
     unidos: 1,
     renglones: 3,
-    saltados: [{ descripcion: 'Mecha', motivo: 'El código 77900002 ya lo tiene "Viejo" (borrado).' }],
+    saltados: [
+      { descripcion: 'Mecha', motivo: 'El código 77900002 ya lo tiene "Viejo" (borrado).' },
+      { descripcion: '*** pinturas ***', motivo: 'No tiene precio en la lista.' },
+    ],
   });
   expect((await crear({})).cuerpo.error.mensaje).toBe('No se pudo crear ninguno.');
 
-  const cable = (await renglones()).at(-1);
+  const cable = (await renglones()).at(-2);
   expect((await ficha(cable?.productoId ?? 0)).proveedorId).toBe(sur);
   const venta = {
     items: [{ varianteId: cable?.varianteId, cantidad: 1 }],
@@ -232,7 +237,7 @@ test('rows become products; a refused one skips itself, and an undo frees the co
   expect(await deshacer(cambio)).toBe(
     'Deshizo: Creó 2 artículos desde la lista de Sur y unió 1 que ya existían (1 quedó porque ya se usó)',
   );
-  expect((await renglones()).map((r) => r.articulo)).toEqual([null, null, null, 'Cable rojo']);
+  expect((await renglones()).map((r) => r.articulo)).toEqual([null, null, null, 'Cable rojo', null]);
   expect((await crear({})).cuerpo).toMatchObject({ creados: 1, unidos: 1 });
 });
 

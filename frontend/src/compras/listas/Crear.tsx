@@ -90,7 +90,7 @@ function Preparar({
     gcTime: 0,
   });
   const grupos = vista.error ? undefined : vista.data;
-  const nuevos = grupos?.filter((grupo) => !yaExiste(grupo)).length ?? 0;
+  const nuevos = grupos?.filter((grupo) => !yaExiste(grupo) && !sinPrecio(grupo)).length ?? 0;
 
   const crear = useAccion(
     async (api) => api.post<Creacion>(`${camino}/crear`, { ...(await elegir()), ...f.datos }),
@@ -154,8 +154,11 @@ async function primerosSinUnir(camino: string): Promise<{ itemIds: number[] }> {
 
 const yaExiste = ({ variantes }: GrupoACrear) => variantes.every((v) => v.existenteId !== null);
 
+const sinPrecio = ({ costoCentavos }: GrupoACrear) => costoCentavos === 0;
+
 function detalleDe(grupo: GrupoACrear): string {
   if (yaExiste(grupo)) return 'Ya lo tenés: sólo se une';
+  if (sinPrecio(grupo)) return 'No tiene precio en la lista: no se crea';
   const { multiplicador, unidad, variantes, existente } = grupo;
   return juntar(
     existente && 'Ya tenés uno con ese nombre',

@@ -31,6 +31,7 @@ export interface GrupoACrear {
   nombre: string;
   unidad: Unidad;
   multiplicador: number;
+  /** 0 where the list has no price: it is only tied to what the shop has, and never created. */
   costoCentavos: number;
   precioCentavos: number;
   codigoBarras: string | null;
@@ -197,7 +198,7 @@ function interpretar(
   const conMedidas = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
   const unidad: Unidad = conMedidas ? unidadSugerida(base, porBulto) : 'u';
   const multiplicador = unidad === 'u' ? porBulto : medidaQueTrae(base, unidad);
-  const costoCentavos = Math.max(1, Math.round(costoDelBulto / multiplicador));
+  const costoCentavos = costoDelBulto && Math.max(1, Math.round(costoDelBulto / multiplicador));
   return {
     nombre: enMayuscula(sinEnvase(base).toLocaleLowerCase(LOCALE)).slice(0, 120),
     talle: talle || null,
@@ -236,7 +237,9 @@ function crearGrupo(
   // The preview was made in turns: the same request sent twice must not create twice.
   const unido = sql`SELECT 1 FROM proveedor_lista_items WHERE id IN ${conjunto(grupo.itemIds)} AND +variante_id IS NOT NULL`;
   if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un {producto}.');
-  const producto = grupo.variantes.every((v) => v.existenteId !== null)
+  const yaEsta = grupo.variantes.every((v) => v.existenteId !== null);
+  if (!yaEsta && grupo.costoCentavos === 0) throw new ErrorUsuario('No tiene precio en la lista.');
+  const producto = yaEsta
     ? undefined
     : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);
   for (const { itemId, talle, color, existenteId } of grupo.variantes) {
