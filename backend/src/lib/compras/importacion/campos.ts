@@ -13,7 +13,9 @@ import {
   codigoDeCelda,
   diceNada,
   ES_TOTAL,
+  esSubtotal,
   esTotal,
+  quizasTotal,
   textoDeCelda,
 } from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
@@ -38,9 +40,11 @@ export interface DatosFila {
   /** As they are written: one size, or several. */
   talles?: string;
   colores?: string;
+  /** Its name or its code begins with "Total". */
+  quizasTotal?: boolean;
 }
 
-export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo'> | 'barras';
+export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal'> | 'barras';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
@@ -50,13 +54,13 @@ export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['precio', ['precio', 'precio venta', 'precio de venta', 'pvp', 'venta', 'precio final', 'precio unitario',
     'p venta', 'precio publico', 'precio al publico'], 'Precio de venta'],
   ['costo', ['costo', 'precio costo', 'precio de costo', 'compra', 'precio compra', 'precio de compra', 'p costo',
-    'neto', 'precio neto', 'precio lista', 'lista'], 'Precio de compra'],
-  ['stock', ['stock', 'cantidad', 'existencia', 'cant', 'stock actual', 'unidades'], 'Stock'],
+    'neto', 'precio neto', 'precio lista.', 'precio de lista.', 'lista.'], 'Precio de compra'],
+  ['stock', ['stock', 'cantidad.', 'existencia', 'cant.', 'stock actual', 'unidades.'], 'Stock'],
   ['minimo', ['minimo', 'stock minimo', 'min', 'punto de pedido'], 'Stock mínimo'],
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
   ['proveedor', ['proveedor', 'prov', 'distribuidor'], 'Proveedor'],
   ['marca', ['marca', 'fabricante'], 'Marca'],
-  ['unidad', ['unidad', 'um', 'unidad de medida', 'medida', 'se vende por'], 'Se vende por'],
+  ['unidad', ['unidad.', 'um', 'unidad de medida', 'medida', 'se vende por'], 'Se vende por'],
   ['talles', ['talles', 'talle', 'talla', 'tallas', 'numeracion', 'numeros'], 'Talles'],
   ['colores', ['colores', 'color'], 'Colores'],
 ];
@@ -104,6 +108,8 @@ export interface FilaLeida {
   avisos?: string[];
 }
 
+const LO_NOMBRAN: readonly CampoProducto[] = ['nombre', 'codigo', 'barras'];
+
 /** One bad cell keeps only itself out. */
 export function leerFilaDatos(
   celdas: Fila,
@@ -119,10 +125,13 @@ export function leerFilaDatos(
     const cifra = esCifra(campo) ? cifras.leer(indice, celda) : Number.NaN;
     const aviso = leerCelda(datos, campo, celda, cifra, ofrecidos);
     if (aviso) (leida.avisos ??= []).push(aviso);
+    // As it is written: "Total:" is no code.
+    const comoSeLlama = LO_NOMBRAN.includes(campo) ? texto(celda).trim() : '';
+    datos.quizasTotal ||= quizasTotal(comoSeLlama);
+    if (esTotal(comoSeLlama)) leida.error = ES_TOTAL;
   }
-  const { nombre, codigo } = datos;
-  if (esTotal(nombre) || esTotal(codigo)) leida.error = ES_TOTAL;
-  else if (nombre?.length === 1) leida.error = `El nombre "${nombre}" es muy corto.`;
+  if (esSubtotal(celdas)) leida.error = ES_TOTAL;
+  else if (datos.nombre?.length === 1) leida.error ??= `El nombre "${datos.nombre}" es muy corto.`;
   return leida;
 }
 

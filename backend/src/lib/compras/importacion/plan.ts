@@ -12,7 +12,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { ES_TOTAL, quizasTotal } from '../planillas/celdas.ts';
+import { ES_TOTAL } from '../planillas/celdas.ts';
 import { leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
@@ -314,7 +314,7 @@ class Planificador {
     medidas: readonly Medida[],
     avisos: string[],
   ): Decision {
-    if (datos.nombre && quizasTotal(datos.nombre)) {
+    if (datos.nombre && datos.quizasTotal) {
       this.quizasTotales.push(datos.nombre);
       if (!this.opciones.conTotales) return conError(ES_TOTAL);
     } else if (datos.nombre && avisos.length === 0 && diceSoloElNombre(datos)) {

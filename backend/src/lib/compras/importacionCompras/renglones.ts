@@ -5,7 +5,7 @@ import { etiquetaVariante } from '#shared/productos.ts';
 import type { Celda } from '../../archivos/planilla/index.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { citar, codigoDeCelda, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import { citar, codigoDeCelda, esSubtotal, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, filasConDatos, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
 import { formaDeTitulo } from './encabezado.ts';
@@ -80,8 +80,8 @@ export function* leerRenglones(
   const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
   const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
   const leidos: Leidos = { renglones: [], omitidas: [] };
-  for (const [fila] of filasConDatos(hoja)) {
-    const leido = leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);
+  for (const [fila, celdas] of filasConDatos(hoja)) {
+    const leido = !esSubtotal(celdas) && leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);
     if (typeof leido === 'string') leidos.omitidas.push({ fila, motivo: leido });
     else if (leido) leidos.renglones.push(leido);
     yield;
@@ -150,8 +150,7 @@ function leerRenglon(
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
   const nombres = describir(celda('descripcion'), celda('talle'), celda('color'), codigo);
-  if ([nombres.descripcion, codigoProveedor, codigoBarras].some((dicho) => esTotal(dicho ?? '')))
-    return undefined;
+  if ([nombres.descripcion, codigoProveedor, codigoBarras].some(esTotal)) return undefined;
   const escrito = loEscrito(enFila, lista);
   const cantidad = lista ? 1 : escrito.cantidad;
   if (!hayCantidad(cantidad))

@@ -5,7 +5,7 @@ import type { Celda } from '../../archivos/planilla/index.ts';
 import { SALDO } from '../../clientes/ficha.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
-import { ES_TOTAL, quizasTotal } from '../planillas/celdas.ts';
+import { ES_TOTAL, esSubtotal, quizasTotal } from '../planillas/celdas.ts';
 import { type Cifras, leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
@@ -57,7 +57,7 @@ export function* planificar(
       Object.assign(fila, cambiosDe(actual, actualizarSaldo === false ? { ...d, saldo: undefined } : d));
       continue;
     }
-    if (d.nombre && quizasTotal(d.nombre)) {
+    if (d.nombre && [d.nombre, d.codigo].some(quizasTotal)) {
       quizasTotales.push(d.nombre);
       if (conTotales !== true) {
         Object.assign(fila, { estado: 'error', mensaje: ES_TOTAL });
@@ -94,7 +94,8 @@ function* leerFilas(
     const corregido = analisis.correcciones.get(fila) ?? {};
     const celdaDe = (campo: CampoPersona, indice: number) =>
       (campo in corregido ? corregido[campo] : celdas[indice]) ?? null;
-    const { d, error, avisos } = leerDatos(analisis.tipo, celdaDe, columnas, cifras);
+    const { d, avisos, ...leida } = leerDatos(analisis.tipo, celdaDe, columnas, cifras);
+    const error = esSubtotal(celdas) ? ES_TOTAL : leida.error;
     const aviso = avisos.join(' ') || undefined;
     plan.push({ fila, d, estado: error ? 'error' : 'nuevo', cambios: [], mensaje: error, aviso });
     yield;

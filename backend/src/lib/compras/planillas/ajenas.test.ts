@@ -285,6 +285,30 @@ const CASOS: { [que: string]: Caso } = {
     ],
     entra: ['Balanceado gato|||150|10||G1', 'Balanceado perro|||300|5||P1'],
   },
+  'totals that have their word in one column, and their group where others have their name': {
+    archivo: xlsx([
+      ['Código', 'Artículo', 'Stock', 'Precio'],
+      ['G1', 'Balanceado gato', 10, 150],
+      ['Subtotal:', 'Gatos', 10, 1500],
+      ['Total rubro:', 'Mascotas', 10, 1500],
+      ['TOTAL:', 'General', 10, 1500],
+    ]),
+    dice: [
+      '2 nuevo: precio $ 150,00; stock 10',
+      '3 error: Es un total de la planilla. | El código "Subtotal:" tiene caracteres raros.',
+      '4 error: Es un total de la planilla. | El código "Totalrubro:" tiene caracteres raros.',
+      '5 error: Es un total de la planilla. | El código "TOTAL:" tiene caracteres raros.',
+    ],
+    entra: ['Balanceado gato|||150|10||G1'],
+  },
+  'titles that say more than the usual words': {
+    archivo: xlsx([
+      ['Artículo', 'Unidades por bulto', 'Precio de compra c/IVA', 'Precio de venta c/IVA'],
+      ['Caño', 24, 100, 150],
+    ]),
+    dice: ['2 nuevo: precio $ 150,00; costo $ 100,00'],
+    entra: ['Caño|||150|0||'],
+  },
   'a code and a name under a merged title that says what they are about': {
     archivo: xlsx([
       ['ARTÍCULO', null, null, 'PRECIO', null, 'STOCK'],
@@ -387,9 +411,14 @@ test('what begins with "Total" is a sum until somebody says that it is a name, u
   ]);
   expect(lista.omitidas).toEqual([{ fila: 3, motivo: 'TOTAL QUARTZ 7000: es un total.' }]);
 
-  const clientes = xlsx([['Cliente'], ['Total Austral S.A.'], ['Subtotal zona norte']]);
+  const clientes = xlsx([
+    ['Cta', 'Cliente'],
+    [null, 'Total Austral S.A.'],
+    [null, 'Subtotal zona norte'],
+    ['Subtotal', 'Zona sur'],
+  ]);
   const personas = await analizarPersonas(db, 'clientes', await clientes[1], clientes[0], duenoDe(db));
-  expect([personas.quizasTotales, personas.resumen.errores]).toEqual([['TOTAL AUSTRAL S.A.'], 2]);
+  expect([personas.quizasTotales, personas.resumen.errores]).toEqual([['TOTAL AUSTRAL S.A.'], 3]);
 });
 
 test('what has nothing beside its name comes in to be completed, until somebody says that it is a heading', async () => {
@@ -528,9 +557,9 @@ test("a supplier's list: its sheet among others, an expiry as a serial, a doubt 
   const [nombre, bytes] = xlsx(
     [['Bulonera Pacífico'], ['Condiciones de venta']],
     [
-      ['Cód', 'Descripción', 'Cant', 'Precio', 'Vto'],
-      ['A7', 'ALFAJOR', '2', '1.500', 46_500],
-      [null, 'Totales', 2, '3.000'],
+      ['Cód', 'Descripción', 'Cant', 'Precio de venta al público sugerido', 'Precio', 'Vto'],
+      ['A7', 'ALFAJOR', '2', 2500, '1.500', 46_500],
+      [null, 'Totales', 2, null, '3.000'],
     ],
   );
   const leido = await analizarPlanillaCompra(db, await bytes, nombre, sur);
@@ -538,9 +567,11 @@ test("a supplier's list: its sheet among others, an expiry as a serial, a doubt 
     ['Hoja 2', 'Hoja 1'],
     [{ titulo: 'Precio', ejemplo: '1.500', decimal: ',' }],
   ]);
-  expect(leido.renglones).toMatchObject([{ costoCentavos: 150_000, vencimiento: '2027-04-23' }]);
+  expect(leido.renglones).toMatchObject([
+    { costoCentavos: 150_000, sugeridoCentavos: 250_000, vencimiento: '2027-04-23' },
+  ]);
   const mapeo = Object.fromEntries(leido.encabezados.map(({ indice, campo }) => [indice, campo]));
-  const otra = deCorrido(reanalizarPlanillaCompra(db, { id: leido.id, mapeo, decimales: { 3: '.' } }));
+  const otra = deCorrido(reanalizarPlanillaCompra(db, { id: leido.id, mapeo, decimales: { 4: '.' } }));
   expect(otra.renglones).toMatchObject([{ costoCentavos: 150 }]);
 });
 

@@ -1,5 +1,5 @@
 import { normalizarBusqueda, normalizarEspacios, texto } from '#shared/formato.ts';
-import type { Celda } from '../../archivos/planilla/index.ts';
+import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 
 /** What people and old programs write into a cell. */
 
@@ -28,12 +28,15 @@ const NADA =
 export const diceNada = (escrito: string) =>
   /^([ns#]|\W)/i.test(escrito) && NADA.test(normalizarBusqueda(escrito.slice(0, 60)));
 
-/** A report has subtotals and ends in its totals, which are nobody's name and nobody's code. */
-export const esTotal = (escrito = '') =>
-  /total/i.test(escrito) &&
-  /^(sub[ -]?total|total(es)? ?(general(es)?)?\W*$)/.test(normalizarBusqueda(escrito.slice(0, 60)));
+/** A report has subtotals. Their group may stand where others have their name, and the word in any other column. */
+export const esSubtotal = (celdas: Fila) =>
+  celdas.some((celda) => typeof celda === 'string' && /^\s*sub[ -]?total/i.test(celda));
+
+/** It ends in its totals, which are nobody's name and nobody's code. */
+export const esTotal = (escrito?: string | null) =>
+  /^total(es)?(\s*general(es)?)?\W*$/i.test(escrito?.slice(0, 60) ?? '');
 
 export const ES_TOTAL = 'Es un total de la planilla.';
 
 /** "Total Quartz" is an oil, and "Total bebidas" a sum: of a name that the shop doesn't have, only the person knows. */
-export const quizasTotal = (escrito = '') => /^total/i.test(escrito);
+export const quizasTotal = (escrito?: string | null) => /^total/i.test(escrito ?? '');

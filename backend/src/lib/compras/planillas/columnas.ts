@@ -8,7 +8,10 @@ import { celdaVacia } from './celdas.ts';
 /** From a column's index to its field. No field has two columns. */
 export type Mapeo<Campo extends string> = Record<number, Campo | null>;
 
-/** For each field, the titles that people give it, already cleaned. An earlier field is served first. */
+/**
+ * For each field, the titles that people give it, already cleaned. An earlier field is served first. A title may go on
+ * after them, but not after one that ends in a dot: "Cantidad" is a stock, and "Cantidad por bulto" none.
+ */
 export type Sinonimos<Campo extends string> = readonly (readonly [Campo, readonly string[], ...unknown[]])[];
 
 export interface Encabezado<Campo extends string> {
@@ -32,8 +35,8 @@ export function limpiarEncabezado(celda: unknown, sobra = /[^a-z0-9]+/g): string
 }
 
 /**
- * From left to right, each title takes a free field that it names, or else one with whose word it begins. What names a
- * field that another column has may be that one: "Precio neto" beside "Precio lista" is no selling price.
+ * From left to right, each title takes the field that it names, or else the one with whose longest word it begins:
+ * "Precio de compra con IVA" is no selling price, nor is "Precio neto" beside "Precio lista", which has its field.
  */
 export function repartirTitulos<Campo extends string>(
   titulos: readonly string[],
@@ -56,11 +59,12 @@ export function losQueEncajan<Campo extends string>(
   libres: Sinonimos<Campo>,
   todos: Sinonimos<Campo>,
 ): Sinonimos<Campo> {
-  const loNombra = ([, palabras]: Sinonimos<Campo>[number]) => palabras.includes(titulo);
-  if (todos.some(loNombra)) return libres.filter(loNombra);
-  return libres.filter(([, palabras]) =>
-    palabras.some((palabra) => palabra.length > 3 && titulo.startsWith(palabra)),
-  );
+  const cuanto = ([, palabras]: Sinonimos<Campo>[number]) =>
+    palabras.includes(titulo) || palabras.includes(`${titulo}.`)
+      ? Number.POSITIVE_INFINITY
+      : Math.max(0, ...palabras.map((p) => (p.length > 3 && titulo.startsWith(p) ? p.length : 0)));
+  const mejor = Math.max(...todos.map(cuanto));
+  return mejor > 0 ? libres.filter((campo) => cuanto(campo) === mejor) : [];
 }
 
 export interface HojaConTitulos {
