@@ -112,7 +112,7 @@ export interface CobroDeParada {
 export interface InformeChofer {
   resultado: ResultadoParada;
   cobros: CobroDeParada[];
-  /** The instant at which it was noted. */
+  /** The instant at which it was noted. A later one replaces it. */
   fecha: string;
   chofer: string;
   /** Of a partial delivery; `itemId` is a line of the stop's sale. */
@@ -120,7 +120,7 @@ export interface InformeChofer {
   /** Why nothing was delivered. */
   motivo?: MotivoDevolucion;
   notas?: string;
-  /** Of one that found its stop settled: the instant at which it came, until somebody has looked at it. */
+  /** Of one that says otherwise than its settled stop: the instant at which it came, until somebody has looked at it. */
   tarde?: string;
 }
 

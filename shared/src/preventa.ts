@@ -236,7 +236,7 @@ export interface MensajeParada {
     motivo?: string;
     notas?: string;
   };
-  /** When the driver entered it. */
+  /** When the driver entered it: of several for a stop, the latest counts. */
   creado: string;
 }
 

@@ -54,7 +54,9 @@ export function rutasReparto(db: Base): Router {
     const { fecha } = campos(p.body);
     return alCelular(confirmarInformeChofer(db, id(p), parada(p), usuarioDe(p), funcionesActivas(db), fecha));
   });
-  r.post('/:id/paradas/:parada/correccion-vista', editar, (p) => verCorreccion(db, id(p), parada(p)));
+  r.post('/:id/paradas/:parada/correccion-vista', editar, (p) =>
+    verCorreccion(db, id(p), parada(p), campos(p.body).fecha),
+  );
   r.post('/:id/rendir', editar, (p) => cerrarRendicion(db, id(p), campos(p.body), usuarioDe(p).id));
   return r;
 }

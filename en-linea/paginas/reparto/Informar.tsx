@@ -33,13 +33,14 @@ export function Informar({
   parada: ParadaDeCatalogo;
   motivos: Motivos;
 }) {
-  const envios = useEnviosDelComercio();
+  const anterior = ultimoInforme(useEnviosDelComercio(), hojaId, parada.id);
   const { borrador, cambiar, mandar, problema } = useBorrador(
     `parada:${hojaId}:${parada.id}`,
-    borradorDe(ultimoInforme(envios, hojaId, parada.id)),
+    borradorDe(anterior),
   );
   const { resultado, motivo, notas } = borrador;
-  const guardar = () => mandar(armarInforme(hojaId, parada, motivos, borrador), volverAlInicio);
+  const guardar = () =>
+    mandar(armarInforme(hojaId, parada, motivos, borrador, anterior?.creado), volverAlInicio);
   const partes = { parada, borrador, cambiar };
   return (
     <Pantalla

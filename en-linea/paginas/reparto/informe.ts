@@ -34,7 +34,9 @@ export function borradorDe(anterior: MensajeParada['parada'] | undefined): Borra
 
 export function ultimoInforme(envios: Envio[], hojaId: number, paradaId: number) {
   return envios
-    .flatMap((envio) => ('parada' in envio.mensaje ? [{ envio, ...envio.mensaje.parada }] : []))
+    .flatMap((envio) =>
+      'parada' in envio.mensaje ? [{ envio, ...envio.mensaje, ...envio.mensaje.parada }] : [],
+    )
     .filter((informe) => informe.hojaId === hojaId && informe.paradaId === paradaId)
     .at(-1);
 }
@@ -69,12 +71,16 @@ export function valorEntregado({ total, items }: ParadaDeCatalogo, { resultado, 
   return todo === 0 ? total : Math.round(total * (1 - devuelto / todo));
 }
 
-/** The message, or what the office would refuse it for: only the driver, at the door, can still mend that. */
+/**
+ * The message, or what the office would refuse it for: only the driver, at the door, can still mend that. `anterior` is
+ * when they entered the one that it corrects.
+ */
 export function armarInforme(
   hojaId: number,
   parada: ParadaDeCatalogo,
   motivos: Motivos,
   borrador: Borrador,
+  anterior?: string,
 ): Omit<Anotacion, 'ref'> | string {
   const { resultado, motivo } = borrador;
   if (!resultado) return 'Elegí qué pasó en esa parada.';
@@ -100,7 +106,13 @@ export function armarInforme(
         ...(resultado === 'no_entregado' && { motivo }),
         ...(notas && { notas }),
       },
-      creado: new Date().toISOString(),
+      // The office goes by the latest. A phone's clock may have gone back since.
+      creado: new Date(
+        Math.max(
+          Date.now(),
+          ...[anterior, parada.informe?.fecha].map((fecha) => (fecha ? Date.parse(fecha) + 1 : 0)),
+        ),
+      ).toISOString(),
     },
     titulo: `${parada.cliente}: ${RESULTADOS_PARADA[resultado].dicho}`,
     totalCentavos: cobrado(cobros) || undefined,

@@ -54,6 +54,10 @@ import { celularDe } from './preventa.ts';
 
 const JEFA = { id: AUTOR, esDueno: true, permisos: DUENO };
 
+/** Each later than the one before: a person notes no two things in the same millisecond. */
+let anotado = 0;
+const alRato = () => new Date((anotado = Math.max(Date.now(), anotado + 1))).toISOString();
+
 /** Mostly one that the step can go on with. */
 const alguno = ({ db, uno }: Tienda, tabla: Sql, sirve: Sql) =>
   uno(ultimos(db, unaDeCada(uno, 6) ? tabla : sql`${tabla} WHERE ${sirve}`, 6));
@@ -219,7 +223,7 @@ export const DISTRIBUCION: Ala = {
           sql`SELECT 1 FROM hoja_paradas WHERE id = ${paradaId} AND informe_chofer IS NOT NULL`,
         );
         if (informe) confirmarInformeChofer(t.db, hojaId, paradaId, JEFA, TODAS);
-        else guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, null);
+        else guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, alRato());
       },
     },
     {
@@ -233,7 +237,7 @@ export const DISTRIBUCION: Ala = {
         // Nothing moves until somebody decides.
         t.idaYVuelta(
           () => {
-            guardado = guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, null);
+            guardado = guardarInformeChofer(t.db, celularDe(t.db), { ...datos, hojaId, paradaId }, alRato());
           },
           () => {},
         );
@@ -244,7 +248,7 @@ export const DISTRIBUCION: Ala = {
         if (guardado) assert.ok(informe ?? correccion ?? antes?.correccion);
         if (despues && despues.resultado !== 'parcial' && unaDeCada(t.uno, 2)) {
           const { resultado, cobros } = despues;
-          guardarInformeChofer(t.db, celularDe(t.db), { hojaId, paradaId, resultado, cobros }, null);
+          guardarInformeChofer(t.db, celularDe(t.db), { hojaId, paradaId, resultado, cobros }, alRato());
           assert.equal(laParada()?.correccion, null);
         }
         if (unaDeCada(t.uno, 2))

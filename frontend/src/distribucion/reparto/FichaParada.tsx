@@ -41,10 +41,14 @@ export function FichaParada({
     aviso: `La parada de ${cliente} está otra vez sin rendir`,
     alTerminar: alCerrar,
   });
-  const verla = useAccion((api) => api.post(`/reparto/${hoja.id}/paradas/${parada.id}/correccion-vista`), {
-    aviso: 'Queda rendida como estaba',
-    alTerminar: alCerrar,
-  });
+  const verla = useAccion(
+    (api) =>
+      api.post(`/reparto/${hoja.id}/paradas/${parada.id}/correccion-vista`, { fecha: correccion?.fecha }),
+    {
+      aviso: 'Queda rendida como estaba',
+      alTerminar: alCerrar,
+    },
+  );
   return (
     <Ficha
       titulo={`Parada ${parada.orden} · ${cliente}`}
@@ -79,7 +83,7 @@ export function FichaParada({
       )}
       {correccion && (
         <Alert color="orange" p="xs" role="note">
-          Después de rendida, {correccion.chofer} anotó: {decirInforme(correccion, parada)}. Si fue así,{' '}
+          {correccion.chofer} anotó otra cosa: {decirInforme(correccion, parada)}. Si fue así,{' '}
           {hoja.estado === 'rendida' && 'deshacé el cierre de la hoja, '}deshacé la rendición de esta parada y
           confirmá lo que anotó.
         </Alert>

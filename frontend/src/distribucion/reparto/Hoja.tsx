@@ -303,7 +303,7 @@ function Quien({ hoja, parada }: { hoja: HojaDeRuta; parada: Parada }) {
       )}
       {correccion && (
         <Text size="xs" c="red" fw={550} pb="0.25rem" style={{ whiteSpace: 'normal' }}>
-          Después de rendida, el chofer anotó: {decirInforme(correccion, parada)}
+          El chofer anotó otra cosa: {decirInforme(correccion, parada)}
         </Text>
       )}
     </>

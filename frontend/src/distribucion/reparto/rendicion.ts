@@ -26,6 +26,8 @@ export interface Rendicion {
   /** By kind. */
   envases: Readonly<Record<number, number | null>>;
   notas: string;
+  /** The driver's report that it starts from. */
+  vista: string | null;
 }
 
 /** Starts from what the driver noted, if anything. */
@@ -48,6 +50,7 @@ export function rendicionDe({ informe, items, cliente, ventaAnulada }: Parada): 
       .map(({ cheque, importeCentavos }) => ({ ...chequeNuevo(cliente), ...cheque, importeCentavos })),
     envases: {},
     notas: informe?.notas ?? '',
+    vista: informe?.fecha ?? null,
   };
 }
 
@@ -62,6 +65,7 @@ export function entradaDe({
   cheques,
   envases,
   notas,
+  vista,
 }: Rendicion) {
   return {
     resultado,
@@ -74,6 +78,7 @@ export function entradaDe({
     ],
     envases: Object.entries(envases).map(([envaseId, cantidad]) => ({ envaseId, cantidad })),
     notas,
+    vista,
   };
 }
 

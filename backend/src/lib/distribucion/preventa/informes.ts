@@ -4,14 +4,13 @@ import {
   medioDeReparto,
   motivoDevolucion,
   RESULTADOS_PARADA,
-  type ResultadoParada,
 } from '#shared/distribuidora.ts';
 import { dentroDe, esDia, formatearImporte, texto } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO } from '#shared/limites.ts';
 import { MENSAJE_RENGLONES_MAX, PARADA_COBROS_MAX } from '#shared/preventa.ts';
 import { esClaveDe, esRegistro, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import { fila, sql, transaccion } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -24,7 +23,8 @@ import {
   textoOpcional,
 } from '../../nucleo/entrada.ts';
 import { registro } from '../../nucleo/registro.ts';
-import { cobrosDe, correccionDe, informeDe } from '../reparto/ficha.ts';
+import { correccionDe, informeDe } from '../reparto/ficha.ts';
+import { esLoRendido, guardarInforme } from '../reparto/rendicion.ts';
 import type { Remitente } from './remitente.ts';
 
 interface ParadaAnotada {
@@ -32,16 +32,14 @@ interface ParadaAnotada {
   hoja: number;
   cliente: string;
   suya: 0 | 1;
-  resultado: ResultadoParada | 'pendiente';
-  cobros: string | null;
-  devolucionId: number | null;
   informe: string | null;
   rendida: string | null;
 }
 
 /**
- * Keeps what a driver noted beside its stop, in place of what was there. It moves nothing until somebody confirms it; what
- * comes once the stop was settled otherwise waits there until somebody has looked at it. Gives whether it was kept.
+ * Keeps what a driver noted last beside its stop, in whatever order and however often their reports come. It moves nothing
+ * until somebody confirms it; what comes once the stop was settled otherwise waits there until somebody has looked at it.
+ * Gives whether it was news.
  */
 export function guardarInformeChofer(
   db: Base,
@@ -52,8 +50,7 @@ export function guardarInformeChofer(
   return transaccion(db, () => {
     const parada = fila<ParadaAnotada>(
       db,
-      sql`SELECT s.id, h.numero AS hoja, c.nombre AS cliente, s.resultado, s.cobros,
-                 s.devolucion_venta_id AS devolucionId, s.informe_chofer AS informe, s.rendida,
+      sql`SELECT s.id, h.numero AS hoja, c.nombre AS cliente, s.informe_chofer AS informe, s.rendida,
                  h.chofer_id IS ${persona.id} AND h.estado IN ('en_calle', 'rendida') AS suya
           FROM hoja_paradas s JOIN hojas_ruta h ON h.id = s.hoja_id
           JOIN pedidos p ON p.id = s.pedido_id JOIN clientes c ON c.id = p.cliente_id
@@ -69,14 +66,11 @@ export function guardarInformeChofer(
 
     const informe = leerInforme(anotado, creado, persona.nombre);
     const anterior = informeDe(parada.informe);
-    const llegoTarde = parada.resultado !== 'pendiente';
-    const asiSeRindio = llegoTarde && diceLoRendido(db, parada, informe);
-    if (llegoTarde) {
-      if (anterior && esElMismo(anterior, informe)) return false;
-      if (!asiSeRindio) informe.tarde = new Date().toISOString();
-    }
-    // The last word also when it only takes a correction back.
-    actualizar(db, 'hoja_paradas', parada.id, { informe_chofer: JSON.stringify(informe) });
+    if (anterior && informe.fecha <= anterior.fecha) return false;
+    const llegoTarde = parada.rendida !== null;
+    const asiSeRindio = llegoTarde && esLoRendido(db, parada.id, informe);
+    if (llegoTarde && !asiSeRindio) informe.tarde = new Date().toISOString();
+    guardarInforme(db, parada.id, informe);
     if (asiSeRindio && !correccionDe(anterior, parada.rendida)) return false;
     const cobrado = sumarPor(informe.cobros, (c) => c.importeCentavos);
     const paso =
@@ -95,36 +89,6 @@ export function guardarInformeChofer(
 function queFalta(llegoTarde: boolean, asiSeRindio: boolean): string {
   if (!llegoTarde) return 'Falta confirmarlo en Reparto.';
   return asiSeRindio ? 'Es como se rindió.' : 'Ya estaba rendida: miralo en Reparto.';
-}
-
-/** The service may hand it over again. */
-const esElMismo = (anterior: InformeChofer, informe: InformeChofer) =>
-  JSON.stringify({ ...anterior, tarde: undefined }) === JSON.stringify(informe);
-
-function diceLoRendido(db: Base, parada: ParadaAnotada, informe: InformeChofer): boolean {
-  const vuelven = filas<{ itemId: number; cantidad: number }>(
-    db,
-    sql`SELECT devuelve_item_id AS itemId, -cantidad AS cantidad FROM venta_items
-        WHERE venta_id = ${parada.devolucionId}`,
-  );
-  const rendido = { resultado: parada.resultado, cobros: cobrosDe(parada), vuelven };
-  return loQuePaso(rendido) === loQuePaso(informe);
-}
-
-function loQuePaso({
-  resultado,
-  cobros,
-  vuelven = [],
-}: {
-  resultado: string;
-  cobros: readonly CobroDeParada[];
-  vuelven?: readonly { itemId: number; cantidad: number }[] | undefined;
-}): string {
-  return JSON.stringify([
-    resultado,
-    cobros.map((c) => [c.medio, c.importeCentavos]).sort(),
-    resultado === 'parcial' ? vuelven.map((v) => [v.itemId, v.cantidad]).sort() : [],
-  ]);
 }
 
 function leerInforme(anotado: Campos, creado: unknown, chofer: string): InformeChofer {

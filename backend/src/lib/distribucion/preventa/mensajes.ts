@@ -62,22 +62,17 @@ async function recibir(db: Base, config: Config, sigue: () => boolean): Promise<
   const respirar = crearRespiro();
   const cuenta = { pedido: 0, informe: 0, nada: 0 };
   const tomados: number[] = [];
-  const conInformeDemorado = new Set<number>();
 
   for (const sellado of mensajes) {
     await respirar();
     if (!sigue()) return undefined;
     const abierto = abrir(db, sellado);
-    const esInforme = Boolean(abierto?.mensaje.parada);
-    // Later reports wait behind one that must come again, or it would come back over its own correction.
-    if (esInforme && conInformeDemorado.has(sellado.vinculoId)) continue;
     try {
       if (abierto) cuenta[atender(db, abierto.vinculo, abierto.mensaje, sellado)]++;
       tomados.push(sellado.id);
     } catch (error) {
       // The fault is ours: the message stays at the service for the next pull.
       registro.info(`No se pudo cargar lo que mandó un celular: ${mensajeDe(error)}`);
-      if (esInforme) conInformeDemorado.add(sellado.vinculoId);
     }
   }
 

@@ -273,6 +273,11 @@ test("a driver's report waits beside its stop, and settles it when the office co
     cobrado: 8000,
     informe: { resultado: 'parcial', cobrado: 8000, fecha: creado },
   });
+  // The same goods and money, but they can be sold again.
+  const sanos = vuelven.map((vuelve) => ({ ...vuelve, motivo: 'no_quiso' }));
+  await c.informar({ resultado: 'parcial', cobros, vuelven: sanos }, '2026-03-31T16:00:00.000Z');
+  await c.traer();
+  expect(c.parada()?.correccion?.vuelven).toEqual(sanos);
   expect(c.registrado().filter((linea) => linea.includes('no se guardó: la hoja no es suya'))).toHaveLength(
     1,
   );
@@ -296,15 +301,8 @@ test('what a driver corrects is fetched before the office confirms, and no corre
   const { cambio } = await confirmar(despues);
   expect(c.deuda()).toBe(1000);
 
-  // It may come again, and may say no more than what was settled.
-  for (const [veces, datos] of [
-    [0, cobro(9000)],
-    [1, cobro(10_000)],
-    [0, cobro(10_000)],
-  ] as const) {
-    await c.informar(datos, alFinal);
-    expect([datos, (await c.traer()).informes]).toEqual([datos, veces]);
-  }
+  await c.informar(cobro(10_000), alFinal);
+  expect((await c.traer()).informes).toBe(1);
   expect(c.parada()).toMatchObject({ informe: null, correccion: cobro(10_000) });
   expect(resumenReparto(c.db).corregidas).toBe(1);
   expect((await c.caro.catalogo()).hojas[0]?.paradas[0]).toMatchObject({
@@ -312,17 +310,48 @@ test('what a driver corrects is fetched before the office confirms, and no corre
     cobrado: 9000,
   });
 
-  // Taken back, it is no correction any more.
-  await c.informar(cobro(9000), alFinal);
-  expect([(await c.traer()).informes, c.parada()?.correccion]).toEqual([1, null]);
+  // Only what was looked at is done with, also when it comes again.
+  await c.dueno.post(`${camino}/correccion-vista`, { fecha: despues });
+  expect(c.parada()?.correccion).toMatchObject(cobro(10_000));
+  await c.dueno.post(`${camino}/correccion-vista`, { fecha: alFinal });
   await c.informar(cobro(10_000), alFinal);
   await c.traer();
-
-  await c.dueno.post(`${camino}/correccion-vista`);
   expect([c.parada()?.correccion, resumenReparto(c.db).corregidas]).toEqual([null, 0]);
   await c.dueno.deshacer(cambio);
   await confirmar();
   expect([c.deuda(), c.parada()?.correccion]).toEqual([0, null]);
+});
+
+test("the sheet goes by the driver's last word, in whatever order and however often reports come", async () => {
+  const { db, dueno, caro, enLaCalle, traer } = await choferEnLaCalle();
+  const [primero, otro, deVuelta] = [9000, 10_000, 9000].map((importeCentavos, i) => ({
+    creado: `2026-03-31T1${i}:00:00.000Z`,
+    resultado: 'entregado',
+    cobros: [{ medio: 'efectivo', importeCentavos }],
+  }));
+  const casos = [
+    { antes: [primero], despues: [otro], queda: otro },
+    { antes: [primero], despues: [otro, deVuelta], queda: null },
+    { antes: [primero], despues: [deVuelta, otro], queda: null },
+    { antes: [], despues: [otro, deVuelta, otro], queda: null },
+    { antes: [otro], despues: [primero], queda: null },
+    // They came while the office was typing.
+    { antes: [otro], vista: null, despues: [], queda: otro },
+    { antes: [otro, deVuelta], vista: otro?.creado, despues: [], queda: null },
+  ];
+  for (const { antes, vista, despues, queda } of casos) {
+    const { id: hojaId, lista } = enLaCalle(caro.persona.id);
+    const paradaId = lista[0]?.id;
+    const llegan = async (informes: readonly (typeof primero)[]) => {
+      for (const informe of informes)
+        await caro.mandar({ parada: { hojaId, paradaId, ...informe }, creado: informe?.creado });
+      await traer();
+    };
+    await llegan(antes);
+    await dueno.post(`/reparto/${hojaId}/paradas/${paradaId}/rendir`, { ...primero, vista });
+    await llegan(despues);
+    expect(obtenerHoja(db, hojaId).lista[0]?.correccion?.fecha).toBe(queda?.creado);
+  }
 });
 
 test('a report is read within its limits, and replaces the one before', async () => {
@@ -367,8 +396,8 @@ test('a report is read within its limits, and replaces the one before', async ()
 
 test("a report that had to come again doesn't write over its own correction", async () => {
   const { db, informar, traer, parada } = await choferEnLaCalle();
-  await informar({ resultado: 'no_entregado' });
-  await informar({ resultado: 'entregado' });
+  await informar({ resultado: 'no_entregado' }, '2026-03-31T15:00:00.000Z');
+  await informar({ resultado: 'entregado' }, '2026-03-31T16:00:00.000Z');
   const reparar = fallar(db, 'UPDATE ON hoja_paradas', "NEW.informe_chofer LIKE '%no_entregado%'");
   await traer();
   reparar();

@@ -106,7 +106,7 @@ export interface Parada {
   rendicionId: number | null;
   /** Until the stop is settled. */
   informe: InformeChofer | null;
-  /** What the driver noted once it was settled otherwise, until somebody has looked at it. */
+  /** What the driver noted otherwise than it was settled, until somebody has looked at it. */
   correccion: InformeChofer | null;
   ubicacion: { lat: number; lng: number; precision: number | null } | null;
 }
@@ -184,7 +184,7 @@ const conDiferencia = () =>
 const conCorreccion = () => sql`
   fecha >= ${dentroDe(-30)} AND estado IN ('en_calle', 'rendida') AND EXISTS (
     SELECT 1 FROM hoja_paradas s WHERE s.hoja_id = hojas_ruta.id
-      AND IIF(json_valid(s.informe_chofer), s.informe_chofer ->> 'tarde' > s.rendida, FALSE))`;
+      AND IIF(json_valid(s.informe_chofer), s.informe_chofer ->> 'tarde' >= s.rendida, FALSE))`;
 
 export function exportarHojas(db: Base, ver: unknown, solo?: unknown): HojaXlsx {
   return armarHoja(
@@ -231,9 +231,9 @@ export function informeDe(guardado: string | null): InformeChofer | null {
   return campos(informe).resultado ? (informe as InformeChofer) : null;
 }
 
-/** What the driver noted once the stop was settled otherwise, unless that was undone since. */
+/** What the driver noted otherwise than the stop was settled, unless that was undone since. */
 export const correccionDe = (informe: InformeChofer | null, rendida: string | null) =>
-  rendida !== null && informe?.tarde && informe.tarde > rendida ? informe : null;
+  rendida !== null && informe?.tarde && informe.tarde >= rendida ? informe : null;
 
 type Calculados =
   | 'ventaAnulada'

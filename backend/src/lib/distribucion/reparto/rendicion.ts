@@ -1,4 +1,7 @@
 import {
+  type CobroDeParada,
+  type InformeChofer,
+  MEDIOS_REPARTO,
   medioDeReparto,
   motivoDevolucion,
   proximoDiaEntrega,
@@ -9,7 +12,7 @@ import { cuantos, formatearImporte, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { CajaContada } from '../../caja/cobros.ts';
 import { registrarPagoCliente } from '../../clientes/cuenta.ts';
 import { type Deshacedor, deshacer, registrar } from '../../nucleo/auditoria.ts';
@@ -40,7 +43,7 @@ import {
   yaSiguioSuCamino,
 } from '../pedidos/filas.ts';
 import { type Quien, sumarNota } from '../pedidos/guardar.ts';
-import { type CobroGuardado, type HojaDeRuta, informeDe, obtenerHoja } from './ficha.ts';
+import { type CobroGuardado, cobrosDe, type HojaDeRuta, informeDe, obtenerHoja } from './ficha.ts';
 import { cambiarHoja, type FilaHoja, filaHoja } from './hojas.ts';
 
 /** The truck is back: each stop becomes its return, its payments and its crates, and then the cash is counted. */
@@ -80,7 +83,8 @@ interface FotoRendicion {
 
 /**
  * `datos` is {resultado, vuelven: [{itemId, cantidad, motivo}], cobros: [{medio, importeCentavos, cheque}],
- * envases: [{envaseId, cantidad}], reprogramar, notas}.
+ * envases: [{envaseId, cantidad}], reprogramar, notas, vista}; `vista`, the `fecha` of the driver's report that it was
+ * typed from, or null.
  */
 export function rendirParada(
   db: Base,
@@ -93,7 +97,7 @@ export function rendirParada(
   return transaccion(db, () => {
     const hoja = filaHoja(db, hojaId);
     if (hoja.estado !== 'en_calle') throw hoja.estado === 'armando' ? primeroLaCarga() : yaSeRindio();
-    const { pedido, venta } = paradaPorRendir(db, hojaId, paradaId);
+    const { pedido, venta, informe } = paradaPorRendir(db, hojaId, paradaId);
     const resultado = leerResultado(datos.resultado, venta);
     const r: Rendicion = { db, hoja, pedido, venta, quien, funciones };
 
@@ -102,13 +106,18 @@ export function rendirParada(
     const cobros = listaDe(datos.cobros).flatMap((cobro) => cobrar(r, cobro));
     cerrarPedido(r, resultado, vueltas, datos.reprogramar === true);
     const envases = recibirEnvases(r, datos.envases);
+    const rendida = new Date().toISOString();
     ejecutar(
       db,
       sql`UPDATE hoja_paradas SET resultado = ${resultado}, devolucion_venta_id = ${devolucionId},
                                   cobros = ${JSON.stringify(cobros)}, notas = ${notaOpcional(datos.notas, 200)},
-                                  rendida = ${new Date().toISOString()}
+                                  rendida = ${rendida}
           WHERE id = ${paradaId}`,
     );
+    // It came while the settlement was being typed.
+    const sinVer = informe && datos.vista !== undefined && datos.vista !== informe.fecha;
+    if (sinVer && !esLoRendido(db, paradaId, informe))
+      guardarInforme(db, paradaId, { ...informe, tarde: rendida });
 
     const antes: FotoRendicion = {
       paradaId,
@@ -170,14 +179,52 @@ export function confirmarInformeChofer(
   return rendirParada(db, hojaId, paradaId, datos, quien, funciones);
 }
 
-/** Somebody has looked at what the driver noted after the settlement. */
-export function verCorreccion(db: Base, hojaId: number, paradaId: number): HojaDeRuta {
+/** Somebody has looked at what the driver noted otherwise, `vista` being its `fecha`: a later one goes on waiting. */
+export function verCorreccion(db: Base, hojaId: number, paradaId: number, vista?: unknown): HojaDeRuta {
   const informe = informeDe(filaParada(db, hojaId, paradaId).informe_chofer);
-  if (informe?.tarde) {
-    const { tarde: _, ...visto } = informe;
-    actualizar(db, 'hoja_paradas', paradaId, { informe_chofer: JSON.stringify(visto) });
+  if (informe && (vista === undefined || vista === informe.fecha)) {
+    guardarInforme(db, paradaId, { ...informe, tarde: undefined });
   }
   return obtenerHoja(db, hojaId);
+}
+
+export function guardarInforme(db: Base, paradaId: number, informe: InformeChofer): void {
+  actualizar(db, 'hoja_paradas', paradaId, { informe_chofer: JSON.stringify(informe) });
+}
+
+/** Whether to settle the stop by this report would come to the same goods and money. */
+export function esLoRendido(db: Base, paradaId: number, informe: InformeChofer): boolean {
+  const rendida = fila<{ resultado: string; cobros: string | null }>(
+    db,
+    sql`SELECT resultado, cobros FROM hoja_paradas WHERE id = ${paradaId}`,
+  );
+  const vuelven = filas<{ itemId: number; cantidad: number; motivo: string | null }>(
+    db,
+    sql`SELECT i.devuelve_item_id AS itemId, -i.cantidad AS cantidad, i.motivo_devolucion AS motivo
+        FROM hoja_paradas s JOIN venta_items i ON i.venta_id = s.devolucion_venta_id WHERE s.id = ${paradaId}`,
+  );
+  return (
+    rendida !== undefined &&
+    loQuePaso({ ...rendida, cobros: cobrosDe(rendida), vuelven }) === loQuePaso(informe)
+  );
+}
+
+function loQuePaso({
+  resultado,
+  cobros,
+  vuelven = [],
+}: {
+  resultado: string;
+  cobros: readonly CobroDeParada[];
+  vuelven?: readonly { itemId: number; cantidad: number; motivo: string | null }[] | undefined;
+}): string {
+  return JSON.stringify([
+    resultado,
+    MEDIOS_REPARTO.map((medio) => sumarPor(cobros, (c) => (c.medio === medio ? c.importeCentavos : 0))),
+    resultado === 'parcial'
+      ? vuelven.map((v) => [v.itemId, v.cantidad, motivoDevolucion(v.motivo)?.aStock]).sort()
+      : [],
+  ]);
 }
 
 /** Only notes the count: each collection entered the till with its stop. `datos` is {efectivoEntregadoCentavos, notas}. */
@@ -226,8 +273,8 @@ function filaParada(db: Base, hojaId: number, id: number): FilaParada {
   return parada;
 }
 
-function paradaPorRendir(db: Base, hojaId: number, id: number): { pedido: FilaPedido; venta: Venta } {
-  const { resultado, pedido_id, venta_id } = filaParada(db, hojaId, id);
+function paradaPorRendir(db: Base, hojaId: number, id: number) {
+  const { resultado, pedido_id, venta_id, informe_chofer } = filaParada(db, hojaId, id);
   if (resultado !== 'pendiente') {
     throw new ErrorUsuario(
       'Esa parada ya se rindió.',
@@ -235,7 +282,11 @@ function paradaPorRendir(db: Base, hojaId: number, id: number): { pedido: FilaPe
     );
   }
   if (venta_id === null) throw new ErrorUsuario('Esa parada no tiene venta.');
-  return { pedido: filaPedido(db, pedido_id), venta: obtenerVenta(db, venta_id) };
+  return {
+    pedido: filaPedido(db, pedido_id),
+    venta: obtenerVenta(db, venta_id),
+    informe: informeDe(informe_chofer),
+  };
 }
 
 function leerResultado(resultado: unknown, venta: Venta): ResultadoParada {
