@@ -130,6 +130,7 @@ test("a driver's report of a partial delivery, corrected at the door, settles th
   for (const boton of ['Guardar', 'Anotar la entrega', /^Entregado$/, 'Guardar']) await tocar(boton);
   await dice('✓ Entregado · Sin mandar');
 
+  await pagina.clock.setFixedTime(Date.now() - 86_400_000);
   for (const boton of ['1. ALMACÉN DON JOSÉ', 'Corregir lo anotado', 'Entregado en parte', 'Guardar'])
     await tocar(boton);
   await dice('Anotá qué volvió.');
@@ -188,6 +189,8 @@ test('a customer with two orders pays an earlier debt once, and the driver sees 
   await telefono.diceAlRecargar(/Debía de antes\s+\$ 30,00/);
   await pagina.goBack();
   await tocar('1. ALMACÉN DON JOSÉ');
-  await dice(/No se entregó · Rendida distinta de lo que anotaste(?! · Cobraste)/);
+  await dice(
+    /No se entregó · Rendida distinta de lo que anotaste · Cobraste \$ 120,00 y se rindieron \$ 0,00/,
+  );
   await seVeBien();
 });

@@ -67,7 +67,7 @@ function Hoja({ id, numero, fecha, vehiculo, paradas }: HojaDeCatalogo) {
         )}
       >
         <small>Anotaste</small>
-        {formatearPrecio(sumarPor(filas, ({ avance }) => avance?.cobrado ?? 0))}
+        {formatearPrecio(sumarPor(filas, ({ avance }) => avance?.anotado ?? 0))}
       </Dato>
       <ul className="lista">
         {filas.map(({ parada, avance }, i) => (
@@ -103,11 +103,7 @@ function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }
   );
   return (
     <Pantalla titulo={cliente} subtitulo={juntar(cod && `Cliente ${cod}`, z)} pie={anotar}>
-      {avance && (
-        <Nota tono={avance.tono}>
-          {juntar(avance.texto, avance.cobrado > 0 && `Cobraste ${formatearDinero(avance.cobrado)}`)}
-        </Nota>
-      )}
+      {avance && <Nota tono={avance.tono}>{juntar(avance.texto, decirCobro(avance))}</Nota>}
       {notas && <Nota tono="neutro">{notas}</Nota>}
       <Bloque titulo={d || 'Sin dirección'}>
         {foto?.startsWith(PREFIJO_FOTO) && <img src={foto} alt="El frente del local" />}
@@ -153,19 +149,26 @@ function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }
 /** Told apart at a glance, also while all of them wait for a signal. */
 const MARCAS = { entregado: '✓', parcial: '½', no_entregado: '✕' } as const;
 
+interface Avance extends Situacion {
+  /** By the office's word, and by the driver's. */
+  cobrado: number;
+  anotado: number;
+}
+
+function decirCobro({ cobrado, anotado }: Avance) {
+  if (cobrado !== anotado)
+    return `Cobraste ${formatearDinero(anotado)} y se rindieron ${formatearDinero(cobrado)}`;
+  return cobrado > 0 && `Cobraste ${formatearDinero(cobrado)}`;
+}
+
 /** How a stop stands: by the office's word, else by the last that was entered here, else by the shop's copy of it. */
 function useAvance(hojaId: number) {
   const { vinculoId, datos, subido } = useTelefono();
   const envios = useEnviosDelComercio();
-  return ({
-    id,
-    rendida,
-    informe,
-    ...parada
-  }: ParadaDeCatalogo): (Situacion & { cobrado: number }) | undefined => {
+  return ({ id, rendida, informe, ...parada }: ParadaDeCatalogo): Avance | undefined => {
     const propio = ultimoInforme(envios, hojaId, id);
-    const anotado = propio ? cobrado(propio.cobros) : (informe?.cobrado ?? 0);
-    const rendido = rendida ? (parada.cobrado ?? anotado) : anotado;
+    const anotado = propio ? cobrado(propio.cobros) : informe?.cobrado;
+    const rendido = (rendida && parada.cobrado) ?? anotado ?? 0;
     const resultado = rendida ?? propio?.resultado ?? informe?.resultado;
     if (!resultado) return undefined;
     let situacion: Situacion = { texto: rendida ? 'Rendida' : 'Llegó al comercio', tono: 'bien' };
@@ -180,6 +183,7 @@ function useAvance(hojaId: number) {
       tono: resultado === 'no_entregado' && situacion.tono === 'bien' ? 'neutro' : situacion.tono,
       texto: juntar(`${MARCAS[resultado]} ${RESULTADOS_PARADA[resultado].nombre}`, situacion.texto),
       cobrado: rendido,
+      anotado: anotado ?? rendido,
     };
   };
 }
