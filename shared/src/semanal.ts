@@ -5,7 +5,13 @@ import type { Unidad } from './productos.ts';
 export interface ResumenSemanal {
   desde: string;
   hasta: string;
-  vendido: { ventas: number; totalCentavos: number; mediaCentavos: number; gananciaCentavos: number | null };
+  vendido: {
+    ventas: number;
+    totalCentavos: number;
+    mediaCentavos: number;
+    gananciaCentavos: number | null;
+    sinCostoCentavos?: number;
+  };
   anterior: { ventas: number; totalCentavos: number };
   masGanancia?: { nombre: string; gananciaCentavos: number }[];
   /** Regular customers who stopped buying. */

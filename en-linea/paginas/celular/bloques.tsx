@@ -151,7 +151,9 @@ export function Semana({
       <Comparacion vendido={vendido} anterior={anterior} />
       {vendido.ventas > 0 && <Dato que="Ticket promedio">{formatearDinero(vendido.mediaCentavos)}</Dato>}
       {vendido.gananciaCentavos !== null && (
-        <Dato que="Ganancia">{formatearDinero(vendido.gananciaCentavos)}</Dato>
+        <Dato que="Ganancia" detalle={decirSinCosto(vendido.sinCostoCentavos)}>
+          {formatearDinero(vendido.gananciaCentavos)}
+        </Dato>
       )}
       <Dato que="La semana anterior" detalle={ventasDe(anterior.ventas)}>
         {formatearDinero(anterior.totalCentavos)}

@@ -124,16 +124,16 @@ test('a week without sales has its blocks empty, and its message only what was s
 });
 
 test.each([
-  [79, null],
-  [80, 9000],
-])('with costs for %i of 100 pesos sold, the profit is %s', async (conCosto, ganancia) => {
+  [79, { gananciaCentavos: null }],
+  [80, { gananciaCentavos: 9000, sinCostoCentavos: 2000 }],
+])('with costs for %i of 100 pesos sold, the profit is %o', async (conCosto, ganancia) => {
   const db = baseConDueno();
   venta(db, '03-10T10:00', [
     ['Yerba', 1, conCosto, 10],
     ['Bolsa', 1, 100 - conCosto, 0],
   ]);
   const resumen = await resumenSemanal(db, TODO);
-  expect(resumen.vendido.gananciaCentavos).toBe(ganancia);
+  expect(resumen.vendido).toMatchObject(ganancia);
   expect(mensajeResumenSemanal(resumen, '')).toContain('en 1 venta.');
 });
 

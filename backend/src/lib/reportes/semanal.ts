@@ -11,6 +11,7 @@ import {
   costoVendido,
   dejaronDeComprar,
   gananciaDe,
+  sinCostoDe,
   type TotalesVendidos,
   totalesVendidos,
 } from '../ventas/sumas.ts';
@@ -46,7 +47,8 @@ export function resumenSemanal(viva: Base, ve: PermisosSemanal, ahora = new Date
         ventas: vendido.ventas,
         totalCentavos: vendido.totalCentavos,
         mediaCentavos: vendido.promedioCentavos,
-        gananciaCentavos: ve.reportes ? await ganancia(db, semana, vendido) : null,
+        gananciaCentavos: null,
+        ...(ve.reportes && (await ganancia(db, semana, vendido))),
       },
       anterior: { ventas: anterior.ventas, totalCentavos: anterior.totalCentavos },
       ...(ve.reportes && { masGanancia: await masGanancia(db, semana) }),
@@ -56,12 +58,12 @@ export function resumenSemanal(viva: Base, ve: PermisosSemanal, ahora = new Date
   });
 }
 
-/** The report's own figure, unless under 80 % of what was sold has a known cost: it would flatter. */
-async function ganancia(db: Base, semana: Periodo, vendido: TotalesVendidos): Promise<number | null> {
+/** The report's own figures, unless under 80 % of what was sold has a known cost: they would flatter. */
+async function ganancia(db: Base, semana: Periodo, vendido: TotalesVendidos) {
   const costo = await costoVendido(db, semana);
   const { renglonesCentavos, conCostoCentavos } = costo;
   const seConoce = renglonesCentavos > 0 && conCostoCentavos * 100 >= renglonesCentavos * 80;
-  return seConoce ? gananciaDe(vendido, costo) : null;
+  return seConoce && { gananciaCentavos: gananciaDe(vendido, costo), sinCostoCentavos: sinCostoDe(costo) };
 }
 
 async function masGanancia(db: Base, semana: Periodo) {

@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import type { Semana } from '#servidor/rutas/inicio.ts';
 import { diaYMes, enMayuscula, enPesos, formatearNumero } from '#shared/formato.ts';
 import { comparacionSemanal, mensajeResumenSemanal, type ResumenSemanal } from '#shared/semanal.ts';
+import { decirSinCosto } from '#shared/ventas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useMembrete } from '@/nucleo/comercio.ts';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
@@ -55,7 +56,7 @@ export function LaSemana() {
 }
 
 function Vendido({ vendido, anterior }: ResumenSemanal) {
-  const { ventas, totalCentavos, mediaCentavos, gananciaCentavos } = vendido;
+  const { ventas, totalCentavos, mediaCentavos, gananciaCentavos, sinCostoCentavos } = vendido;
   const comparacion = comparacionSemanal({ vendido, anterior });
   if (ventas === 0) return <Text c="dimmed">No hubo ventas en la caja esa semana.</Text>;
   return (
@@ -76,6 +77,7 @@ function Vendido({ vendido, anterior }: ResumenSemanal) {
             </Text>
           </Text>
         )}
+        {decirSinCosto(sinCostoCentavos)}
       </Text>
     </div>
   );
