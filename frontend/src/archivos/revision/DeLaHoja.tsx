@@ -3,6 +3,7 @@ import type { Encabezado } from '#servidor/lib/compras/planillas/columnas.ts';
 import type { DeLaHoja as Dicho } from '#servidor/lib/compras/planillas/revision.ts';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Eleccion, type PropsEleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { enumerarAlgunas } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { asignar, ElegirColumnas, type Mapeo } from './ElegirColumnas.tsx';
 
@@ -147,13 +148,15 @@ function Pregunta<const T extends string | number | boolean>({
   );
 }
 
-const preguntarSiSonTotales = ([uno, ...otros]: readonly string[]) =>
-  otros.length === 0 ? `¿"${uno}" es un total?` : `¿"${uno}" y ${otros.length} más son totales?`;
+const citar = (nombres: readonly string[]) => enumerarAlgunas(nombres.map((nombre) => `"${nombre}"`));
 
-const preguntarSiSonTitulos = ([uno, ...otros]: readonly string[]) =>
-  otros.length === 0
-    ? `"${uno}" sólo tiene nombre. ¿Es un título o una nota?`
-    : `"${uno}" y ${otros.length} más sólo tienen nombre. ¿Son títulos o notas?`;
+const preguntarSiSonTotales = (nombres: readonly string[]) =>
+  `¿${citar(nombres)} ${nombres.length === 1 ? 'es un total' : 'son totales'}?`;
+
+const preguntarSiSonTitulos = (nombres: readonly string[]) =>
+  nombres.length === 1
+    ? `${citar(nombres)} sólo tiene nombre. ¿Es un título o una nota?`
+    : `${citar(nombres)} sólo tienen nombre. ¿Son títulos o notas?`;
 
 /** Two columns may have the same title. */
 function nombrar({ indice, titulo }: Disputa['columnas'][number], todas: Disputa['columnas']): string {
