@@ -161,6 +161,19 @@ test('a refused sale never charges again, its payment is offered to the next, an
   expect(m.pagos()).toEqual(['qr pagado', 'qr a_mano']);
 });
 
+test('nobody is charged an amount that another till changed while they were asked how to pay', async () => {
+  const m = await enElMostrador();
+  await m.venderCon('q');
+  await m.comercio.dueno.patch(`/productos/${m.yerba.id}`, { precioCentavos: 600_000 });
+  await m.pulsar('Enter');
+  await dice(m.dialogo).toMatch(/\$ 6\.600,00.*Ya no son \$ 5\.000,00/s);
+  expect(m.cobros()).toEqual([]);
+  await m.cobrar();
+  await m.cliente();
+  await m.mostrador.registrada(1);
+  expect(m.cobros()).toEqual(['qr 660000 pagado']);
+});
+
 test('a charge that the till lost is not paid twice: without its answer, with the program, or in a sale on hold', async () => {
   const m = await enElMostrador();
   const { pagina, pulsar, teclear, mostrador, dialogo, servicio } = m;

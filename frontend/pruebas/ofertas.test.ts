@@ -44,29 +44,42 @@ test('a combo put together with the reader is charged as its example said', asyn
   expect(venta.cuerpo.totalCentavos).toBe(350_000);
 });
 
-test('a promotion that ends at midnight, while the customer looks for the money, is told', async () => {
-  enElMomento('2026-03-31T23:50');
-  const comercio = await comercioConPantallas('kiosco');
-  const { dueno } = comercio;
-  const { id: productoId, codigo } = await cargar(dueno, 'Pancho', 1500, '7790001');
-  const regla = { nombre: '2 x 1', tipo: 'nxm', lleva: 2, paga: 1, productos: [{ productoId }] };
-  await dueno.post('/promociones', { ...regla, hasta: '2026-03-31' });
-  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
-  const { listo, total, vuelto, dialogo } = mirarMostrador(pagina);
-  await listo();
-  await escanear(codigo, codigo);
-  await total('$ 1.500,00');
-  await pulsar('Enter');
-  await dialogo('¿Cómo paga?');
+test.each([
+  ['as soon as the till knows', 'Terminó la promoción 2 x 1. Ya no son $ 1.500,00'],
+  [
+    'to whoever charges it first',
+    'Terminó la promoción 2 x 1, y la venta no se registró. El total ya no es $ 1.500,00',
+  ],
+])(
+  'a promotion that ends at midnight, while the customer looks for the money, is told %s',
+  async (cuando, aviso) => {
+    enElMomento('2026-03-31T23:50');
+    const comercio = await comercioConPantallas('kiosco');
+    const { dueno } = comercio;
+    const { id: productoId, codigo } = await cargar(dueno, 'Pancho', 1500, '7790001');
+    const regla = { nombre: '2 x 1', tipo: 'nxm', lleva: 2, paga: 1, productos: [{ productoId }] };
+    await dueno.post('/promociones', { ...regla, hasta: '2026-03-31' });
+    const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
+    const { listo, total, vuelto, dialogo } = mirarMostrador(pagina);
+    await listo();
+    await escanear(codigo, codigo);
+    await total('$ 1.500,00');
+    await pulsar('Enter');
+    await dialogo('¿Cómo paga?');
 
-  const manana = new Date('2026-04-01T00:00');
-  vi.setSystemTime(manana);
-  await pagina.clock.setSystemTime(manana);
-  await pulsar('Enter');
-  await pagina.getByText('El total ya no es $ 1.500,00').waitFor();
-  await teclear('5000\n');
-  await vuelto('$ 2.000,00');
-});
+    const manana = new Date('2026-04-01T00:00');
+    vi.setSystemTime(manana);
+    await pagina.clock.setSystemTime(manana);
+    // Whoever comes back to the window has everything read again.
+    if (cuando.startsWith('as')) await pagina.evaluate("dispatchEvent(new Event('visibilitychange'))");
+    else await pulsar('Enter');
+    await dice(pagina.getByRole('dialog')).toContain(aviso);
+    await dice(pagina.getByRole('dialog').getByLabel('Total')).toContain('$ 3.000,00');
+    await total('$ 3.000,00');
+    await teclear('5000\n');
+    await vuelto('$ 2.000,00');
+  },
+);
 
 test('a clearance lowers what its preview showed, changes while it runs, and gives the prices back', async () => {
   const comercio = await comercioConPantallas('ropa');

@@ -65,5 +65,5 @@ export function useMercadoPago(cobro: Cobrando, tarifas: Tarifas): Partial<Forma
   const { cobradoCentavos } = calcularPago(pago, tarifas);
   const enCamino = { pago, importeCentavos: cobradoCentavos, conCartel: cuenta.modo !== 'pantalla' };
   const cobrar = async () => (await import('./cobro.tsx')).empezarCobro(enCamino);
-  return { nota, enviar: { ...botonDe('Cobrar', pago), hacer: () => esperar(cobrar) } };
+  return { nota, enviar: { ...botonDe('Cobrar', pago), hacer: () => esperar(cobrar, pago) } };
 }

@@ -75,8 +75,11 @@ export interface Cobrando {
   botonDe(verbo: string, pago: Pago): Enviar;
   /** For a way that paid by changing the sale itself: the dialog goes on to what is still due. */
   seguir(): void;
-  /** Closes the dialog to wait for a payment, which stays in the sale whatever happens to that afterwards. */
-  esperar(pago: PagoEnCamino): void;
+  /**
+   * Closes the dialog to wait for a payment, which stays in the sale whatever happens to that afterwards. `porPedir` is
+   * one that the customer is only now asked for.
+   */
+  esperar(pago: PagoEnCamino, porPedir?: Pago): void;
 }
 
 export interface FormaDeReintegro extends Forma {

@@ -1,7 +1,9 @@
 import { formatearDinero } from '#shared/formato.ts';
 import { ajustesDe, type Cuenta } from '@/caja/venta/cuentas.ts';
+import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { nombrePago } from '@/nucleo/comercio.ts';
-import type { Sumas } from './sumas.ts';
+import { enumerar } from '@/nucleo/formato.ts';
+import type { Sumas, Tarifas } from './sumas.ts';
 
 /** A sale in progress in the words that the till and the customer's display both use. */
 
@@ -29,4 +31,32 @@ export function importeDe(sumas: Sumas): Cuenta {
     return { titulo: 'A favor del cliente', centavos: -totalCentavos - recargoCentavos };
   }
   return { titulo: faltaCentavos < totalCentavos ? 'Falta cobrar' : 'Total', centavos: faltaCentavos };
+}
+
+/** Why less comes off than before, where that is known: "Terminó la promoción 2x1 en alfajores". */
+function promocionTerminada({ promos }: Sumas, { promociones }: Tarifas): string | undefined {
+  const terminadas = promos.filter((p) => !promociones.some(({ id }) => id === p.promocionId));
+  if (terminadas.length === 0) return undefined;
+  const cuales = enumerar(terminadas.map((p) => p.nombre));
+  return terminadas.length === 1 ? `Terminó la promoción ${cuales}` : `Terminaron las promociones ${cuales}`;
+}
+
+/** What to say once the customer was told another figure; undefined while it stands. */
+export function cambioDe(antes: Sumas, ahora: Sumas, tarifas: Tarifas): ErrorApi | undefined {
+  const { centavos } = importeDe(antes);
+  if (centavos === importeDe(ahora).centavos) return undefined;
+  return new ErrorApi(
+    `${promocionTerminada(antes, tarifas) ?? 'Cambió lo que hay que cobrar'}.`,
+    // What was paid already may have been all of it.
+    `${centavos === 0 ? 'Fijate' : `Ya no son ${formatearDinero(centavos)}: fijate`} el importe antes de seguir.`,
+  );
+}
+
+/** The same, of a sale that was sent: whatever was paid of it by then, it was for another total. */
+export function rechazoDe(antes: Sumas, ahora: Sumas, tarifas: Tarifas): ErrorApi | undefined {
+  if (antes.totalCentavos === ahora.totalCentavos) return undefined;
+  return new ErrorApi(
+    `${promocionTerminada(antes, tarifas) ?? 'Cambió un precio o una promoción'}, y la venta no se registró.`,
+    `El total ya no es ${formatearDinero(antes.totalCentavos)}: revisalo y cobrá de nuevo.`,
+  );
 }

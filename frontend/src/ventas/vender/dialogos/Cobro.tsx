@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { Deuda } from '#servidor/lib/ventas/reintegro.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -9,16 +9,18 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { Importes } from '@/ventas/Importes.tsx';
 import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
 import { type Sumas, senaQueSobra, sumasDe, type Tarifas, vueltaDe } from '../cuentas/sumas.ts';
-import { importeDe } from '../cuentas/textos.ts';
+import { cambioDe, importeDe } from '../cuentas/textos.ts';
 import { formasDeReintegro } from '../formas.ts';
 import { Importe } from '../Importe.tsx';
 import type { Respuesta } from '../mostrador/cola.ts';
 import { borrador } from '../mostrador/estado.ts';
+import { useConfigALaVista } from '../mostrador/tarifas.ts';
 import { partesEn } from '../pasos.ts';
 import clases from './Cobro.module.css';
 import { Formas } from './Formas.tsx';
@@ -26,7 +28,8 @@ import { Pagado } from './Pagado.tsx';
 import { Pagar } from './Pagar.tsx';
 import { useCederALaPalabra } from './palabra.ts';
 
-interface Props extends Respuesta<Cierre | PagoEnCamino> {
+interface Props extends Respuesta<Cierre & { esperar?: PagoEnCamino }> {
+  /** Those that the customer was told the amount by. */
   tarifas: Tarifas;
   /** What was tried before, and why the service didn't take it. */
   rechazado?: { cierre: Cierre; rechazo: ErrorApi };
@@ -40,12 +43,38 @@ export interface PropsCobro extends Props {
 /** How the sale ends: something is due, the shop owes, or nothing is left to do. It has the turn in the queue. */
 export function Cobro(props: Props) {
   const venta = useCelda(borrador);
-  const sumas = sumasDe(venta, props.tarifas);
+  // Read again at midnight, and whenever something is saved.
+  const tarifas = useConfigALaVista() ?? props.tarifas;
+  const sumas = sumasDe(venta, tarifas);
+  const cambio = useCambio(venta, tarifas, props.tarifas);
+  const rechazado = cambio ? { cierre: {}, ...props.rechazado, rechazo: cambio } : props.rechazado;
   useCederALaPalabra(props.alCerrar);
   const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
   const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;
-  return <Paso {...props} venta={venta} sumas={sumas} />;
+  return <Paso {...props} tarifas={tarifas} rechazado={rechazado} venta={venta} sumas={sumas} />;
 }
+
+/** An Enter that comes as the amount changes was for the one before, which the customer was told. */
+function useCambio(venta: Borrador, tarifas: Tarifas, alPreguntar: Tarifas): ErrorApi | undefined {
+  const [cambio, setCambio] = useState<ErrorApi>();
+  const anterior = useRef({ venta, tarifas: alPreguntar });
+  useLayoutEffect(() => {
+    const { current: antes } = anterior;
+    anterior.current = { venta, tarifas };
+    const [dicho, sumas] = [sumasDe(antes.venta, antes.tarifas), sumasDe(venta, tarifas)];
+    const otroTotal = dicho.totalCentavos !== sumas.totalCentavos;
+    const otrosRecargos = antes.tarifas.medios !== tarifas.medios || antes.tarifas.cuotas !== tarifas.cuotas;
+    if (!otroTotal && !otrosRecargos) return;
+    hayQueLeer();
+    setCambio(otroTotal ? cambioDe(dicho, sumas, tarifas) : OTROS_RECARGOS);
+  }, [venta, tarifas]);
+  return cambio;
+}
+
+const OTROS_RECARGOS = new ErrorApi(
+  'Cambió lo que se recarga o se descuenta según cómo paga.',
+  'Fijate el importe antes de seguir.',
+);
 
 function comoBaja({ medio, nombre, aseguradora }: Deuda): string {
   if (medio === 'tienda') return `Se lo devuelve ${nombre}`;

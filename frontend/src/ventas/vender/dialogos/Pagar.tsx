@@ -38,7 +38,14 @@ export function Pagar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar 
   const recargo = debido.recargoCentavos;
   const porMedio = `${recargo > 0 ? 'Recargo' : 'Descuento'} con ${nombrePago(todo)}`;
   const formas = useFormasDePago(
-    { venta, pago, anterior, botonDe, seguir: () => elegir('efectivo'), esperar: alResponder },
+    {
+      venta,
+      pago,
+      anterior,
+      botonDe,
+      seguir: () => elegir('efectivo'),
+      esperar: (esperar, porPedir) => alResponder({ esperar, pago: porPedir }),
+    },
     tarifas,
   );
   const elegida = formas.find((forma) => forma.medio === medio);

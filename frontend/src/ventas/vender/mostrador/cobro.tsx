@@ -1,5 +1,4 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { nombrarVenta } from '@/caja/venta/cuentas.ts';
 import { api, comoRechazo, datosDanados, ErrorApi, noSeGuardo, quedoEnDuda } from '@/nucleo/api/cliente.ts';
@@ -16,7 +15,7 @@ import { ticketDe } from '@/ventas/ticket.tsx';
 import { borradorNuevo } from '../cuentas/borrador.ts';
 import { type Cierre, entradaDe, esLaEnviada, type PagoEnCamino, paraAutorizar } from '../cuentas/entrada.ts';
 import { sumasDe } from '../cuentas/sumas.ts';
-import { importeDe } from '../cuentas/textos.ts';
+import { cambioDe, rechazoDe } from '../cuentas/textos.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
@@ -78,17 +77,19 @@ async function cerrarVenta(justo: boolean): Promise<void> {
   while (borrador.leer().renglones.length > 0) {
     cierre ??= await preguntarCierre(config, rechazado);
     if (!cierre) return;
+    // Those that it was answered under.
+    config = configALaVista() ?? config;
     try {
       const desenlace = await autorizarYEnviar(cierre, config);
       if (desenlace) return terminar(desenlace, config);
     } catch (error) {
       // To pay in another way is no help, and the way to the backups lies outside the question.
       if (porDanos(error)) throw error;
-      const antes = sumasDe(borrador.leer(), config).totalCentavos;
+      const antes = sumasDe(borrador.leer(), config);
       config = await leerConfig({ deNuevo: true });
       await ponerAlDia();
-      const ahora = sumasDe(borrador.leer(), config).totalCentavos;
-      rechazado = { cierre, rechazo: ahora === antes ? comoRechazo(error) : cambioElTotal(antes) };
+      const cambio = rechazoDe(antes, sumasDe(borrador.leer(), config), config);
+      rechazado = { cierre, rechazo: cambio ?? comoRechazo(error) };
     }
     cierre = undefined;
   }
@@ -103,51 +104,41 @@ async function preguntarCierre(
     const pago = await esperar?.();
     if (pago) {
       cambiar((b) => ({ ...b, pagos: [...b.pagos, pago] }));
-      if (sumasDe(borrador.leer(), config).faltaCentavos === 0) return {};
+      if (sumasDe(borrador.leer(), configALaVista() ?? config).faltaCentavos === 0) return {};
     }
     if (rechazado) hayQueLeer();
     // Until it is sent, a scan is something that was forgotten: it goes back to the sale.
-    const respuesta = await preguntar<Cierre | PagoEnCamino>(
+    const respuesta = await preguntar<Cierre & { esperar?: PagoEnCamino }>(
       (r) => <Cobro tarifas={config} rechazado={rechazado} {...r} />,
       { cede: !rechazado && !hayTarea('entrada') },
     );
-    if (typeof respuesta !== 'function') return respuesta;
-    esperar = respuesta;
+    if (!respuesta?.esperar) return respuesta;
+    // Nobody gives that money back if the sale turns out to be another.
+    const cambio = respuesta.pago && (await queCambio({ deNuevo: true }));
+    config = configALaVista() ?? config;
+    if (borrador.leer().renglones.length === 0) return undefined;
+    if (cambio) rechazado = { cierre: respuesta, rechazo: cambio };
+    esperar = cambio ? undefined : respuesta.esperar;
   }
 }
 
-/** The customer was told what is on show, which another till may have changed since. Gives what to say of that. */
-async function queCambio(): Promise<ErrorApi | undefined> {
-  const antes = importeALaVista();
+/**
+ * The customer was told what is on show, which another till or another day may have changed since. Gives what to say of
+ * that. Where there are only prices to read, the service checks them by itself, unless it is asked to `deNuevo`.
+ */
+async function queCambio({ deNuevo = false } = {}): Promise<ErrorApi | undefined> {
+  const aLaVista = configALaVista();
+  const antes = aLaVista && sumasDe(borrador.leer(), aLaVista);
   let noSeCobra: ErrorApi | undefined;
-  if (nombraAlgo(borrador.leer())) {
+  if (deNuevo || nombraAlgo(borrador.leer())) {
     registro.poner('enviando');
     noSeCobra = await ponerAlDia().finally(() => registro.poner(null));
   }
-  await leerConfig();
-  const cambio =
-    noSeCobra ?? (antes === undefined || importeALaVista() === antes ? undefined : cambioElImporte(antes));
+  const config = await leerConfig({ deNuevo });
+  const cambio = noSeCobra ?? (antes && cambioDe(antes, sumasDe(borrador.leer(), config), config));
   if (cambio) descartarAdelantadas();
   return cambio;
 }
-
-/** Before the settings are read there is none. */
-function importeALaVista(): number | undefined {
-  const config = configALaVista();
-  return config && importeDe(sumasDe(borrador.leer(), config)).centavos;
-}
-
-const cambioElImporte = (antes: number) =>
-  new ErrorApi(
-    'Cambió lo que hay que cobrar.',
-    `Ya no son ${formatearDinero(antes)}: fijate el importe antes de seguir.`,
-  );
-
-const cambioElTotal = (antes: number) =>
-  new ErrorApi(
-    'Cambió un precio o una promoción, y la venta no se registró.',
-    `El total ya no es ${formatearDinero(antes)}: revisalo y cobrá de nuevo.`,
-  );
 
 /** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
 async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Desenlace | undefined> {

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import type { PrecioSinTicket } from '#servidor/lib/ventas/renglones.ts';
 import { dentroDe, fechaLocalISO } from '#shared/formato.ts';
 import { api } from '@/nucleo/api/cliente.ts';
@@ -34,14 +35,20 @@ const CONFIG = ['/ventas/config'];
 /** What the screen shows its total from. */
 export const configALaVista = () => consultas.getQueryData<ConfigVentas>(CONFIG);
 
+/** For what lies over that screen, and must say the same. */
+export const useConfigALaVista = () =>
+  useSyncExternalStore((avisar) => consultas.getQueryCache().subscribe(avisar), configALaVista);
+
 /** The same, unless it is from another day: promotions begin and end with it. */
-export function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
+export async function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
   const consulta = { queryKey: CONFIG, queryFn: () => leer<ConfigVentas>('/ventas/config') };
   const leida = consultas.getQueryState(CONFIG)?.dataUpdatedAt ?? 0;
   const vieja = fechaLocalISO(new Date(leida)) !== dentroDe(0);
-  return deNuevo || vieja
+  const config = await (deNuevo || vieja
     ? consultas.fetchQuery({ ...consulta, staleTime: 0 })
-    : consultas.ensureQueryData(consulta);
+    : consultas.ensureQueryData(consulta));
+  // There, what was read again and is the same is still the same object.
+  return configALaVista() ?? config;
 }
 
 const CADA_MS = 30_000;
