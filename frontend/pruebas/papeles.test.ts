@@ -272,6 +272,11 @@ test('a quote on hold is charged once: its own screen takes it up, and one that 
 
   await dejarEnEspera(1);
   await dejarEnEspera(2);
+  await pagina.goto(pagina.url().replace(/\/vender.*/, '/vender?obra=1'));
+  await dice(dialogo).toContain('Entregar por partes');
+  expect(await enEspera()).toEqual(['HUGO PAZ']);
+  await pulsar('Escape');
+  await dejarEnEspera(1);
   // With what was added to it at the till, if anything.
   await pagina.goto(pagina.url().replace(/\/vender.*/, '/vender?presupuesto=1'));
   await m.cobrarEnEfectivo('$ 20.000,00');

@@ -13,6 +13,9 @@ export const obras: Pasos<'obra'> = {
     pantalla: 'obras',
     tecla: 'N',
     texto: 'Ver las obras por entregar',
+    enLaVenta: presupuestos.papel?.enLaVenta,
+    // The quote itself was read already.
+    alDia: async () => {},
     async leer(presupuestoId, venta) {
       const presupuesto = await presupuestos.papel?.leer(presupuestoId, venta);
       if (!presupuesto) return void (await marcarComoObra());

@@ -27,8 +27,8 @@ export async function dejarEnEspera(nombre?: string): Promise<void> {
   refrescar();
 }
 
-/** The sale in progress takes its place on hold. */
-export async function retomar(enEspera: VentaEnEspera): Promise<void> {
+/** The sale in progress takes its place on hold. false: it can't be charged, and the cashier was told. */
+export async function retomar(enEspera: VentaEnEspera): Promise<boolean> {
   await dejarEnEspera();
   const { datos } = await api
     .post<Pick<VentaEnEspera, 'datos'>>(`/ventas/espera/${enEspera.id}/retomar`)
@@ -38,7 +38,10 @@ export async function retomar(enEspera: VentaEnEspera): Promise<void> {
       throw error;
     })
     .finally(refrescar);
-  if (!esBorrador(datos)) return avisar('Esa venta es de otra versión y no se pudo abrir.', { falla: true });
+  if (!esBorrador(datos)) {
+    avisar('Esa venta es de otra versión y no se pudo abrir.', { falla: true });
+    return false;
+  }
   cambiar(() => datos);
-  await sigueEnPie();
+  return sigueEnPie();
 }

@@ -30,7 +30,7 @@ export async function traerDe(origen: string, id: number): Promise<ArticuloTraid
     const enEspera = (await leer<VentaEnEspera[]>('/ventas/espera')).find(
       ({ datos, cajaSinConexion }) => !cajaSinConexion && loTiene(datos),
     );
-    if (enEspera) return void (await retomar(enEspera));
+    if (enEspera && !(await retomar(enEspera))) return undefined;
   }
   const traido = await papel?.leer(id, borrador.leer());
   return traido && ponerPapel(traido);
