@@ -4,7 +4,7 @@ import type { Base } from '#servidor/db/conexion.ts';
 import { esperarQueCalle } from './calma.ts';
 import type { Puesto } from './navegador.ts';
 
-/** One that the screens can open. */
+/** One that the screens can open, or a search outside of them. */
 export interface Formulario extends Puesto {
   /** How one gets to it, and its title. */
   nombre: string;
@@ -16,6 +16,9 @@ export interface Formulario extends Puesto {
   rechazos: string[];
   /** What was sent to be written. */
   mandados: string[];
+  seManda: boolean;
+  /** What was tried on the way here, and needn't be again. */
+  vistos: Set<string>;
 }
 
 /** A screen, and what is pressed from there on. */
@@ -31,7 +34,7 @@ const NO_ABREN =
 const PASOS = 4;
 
 /**
- * Goes through every form behind every button and every list's first row of all that is in the menu, or on the pages
+ * Goes through every form and every search behind every button and every list's first row of all that is in the menu, or on the pages
  * before it, each of them once. `revisar` may send it: what it changes is taken back before the next one. What is in
  * `vistos` was opened already, and what it opens goes there.
  */
@@ -95,7 +98,7 @@ export async function recorrerFormularios(
   async function explorar(camino: Camino, desde?: Vista): Promise<void> {
     if (!(await ir(camino))) return;
     const vista = await pagina.evaluate(mirar, undefined);
-    const { donde, capas, titulo, formulario, botones } = vista;
+    const { donde, capas, titulo, formulario, busquedas, botones } = vista;
     if (isDeepStrictEqual(vista, desde)) return;
     if (desde && donde !== desde.donde) {
       if (!esNuevo(deCualquiera(donde))) return;
@@ -107,7 +110,11 @@ export async function recorrerFormularios(
     }
     // Another line or tab of the same form.
     if (formulario && desde?.formulario && capas === desde.capas && titulo === desde.titulo) return;
-    if (formulario && esNuevo(formulario)) {
+    if (
+      formulario
+        ? esNuevo(formulario)
+        : busquedas && esNuevo(deCualquiera([titulo || donde, busquedas].join()))
+    ) {
       const abrir = async () => {
         lugar = [];
         if (desde) await volver(camino.slice(0, -1), desde);
@@ -117,7 +124,16 @@ export async function recorrerFormularios(
       };
       rechazos.length = 0;
       const nombre = [...camino, titulo].join(' → ');
-      const revisado = { ...puesto, nombre, abrir, quieta, rechazos, mandados };
+      const revisado = {
+        ...puesto,
+        nombre,
+        abrir,
+        quieta,
+        rechazos,
+        mandados,
+        seManda: formulario !== '',
+        vistos,
+      };
       if (await aparte(db, () => revisar(revisado))) atrasada = true;
       lugar = [];
     }
@@ -192,6 +208,7 @@ function mirar(apretar?: string) {
   const dialogos = [...document.querySelectorAll('[role=dialog], main:has(> form)')];
   const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
   const menu = document.querySelector('[role=menu]');
+  const arriba = menu ?? dialogo ?? document.querySelector('main');
   const nombreDe = (e: Element) =>
     (
       e.getAttribute('aria-label') ||
@@ -201,7 +218,7 @@ function mirar(apretar?: string) {
     ).trim();
   const botones = new Map(
     [
-      ...((menu ?? dialogo ?? document.querySelector('main'))?.querySelectorAll<HTMLElement>(
+      ...(arriba?.querySelectorAll<HTMLElement>(
         'button:enabled:not([type=submit], [aria-pressed], thead *, tbody *), [role=menuitem], table[data-abre]',
       ) ?? []),
     ]
@@ -220,6 +237,10 @@ function mirar(apretar?: string) {
     capas: dialogos.length + (menu ? 1 : 0),
     titulo: dialogo?.querySelector('h1, h2')?.textContent ?? '',
     formulario: enviar ? [enviar, ...campos].map(nombreDe).join() : '',
+    busquedas: Array.from(
+      arriba?.querySelectorAll('input:is([aria-haspopup], [data-buscador]):enabled:not([readonly])') ?? [],
+      nombreDe,
+    ).join(),
     botones: [...botones.keys()].reverse(),
     estaba: apretar === undefined || botones.has(apretar),
   };

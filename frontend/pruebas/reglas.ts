@@ -1,14 +1,18 @@
+import type { Page } from 'playwright-core';
 import type { Formulario } from './formularios.ts';
 
 /**
  * What every form holds to. Each rule finds the form newly opened, does with it what a person might do, and gives what
  * was wrong; it may leave it in any state.
  */
-export const REGLAS: readonly Regla[] = [
+const REGLAS: readonly Regla[] = [
   // A search leaves the form as it was.
   async (formulario) => (await buscarEnVanoSigue(formulario)) ?? nadaSePierde(formulario),
   enterSigueHastaMandar,
 ];
+
+/** What sends nothing has only its searches. */
+export const reglasDe = ({ seManda }: Formulario) => (seManda ? REGLAS : [buscarEnVanoSigue]);
 
 type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
@@ -122,45 +126,78 @@ function mirarCursor() {
   };
 }
 
-/** Whoever looks for what isn't there is offered a way on: to add it, or advice. */
-async function buscarEnVanoSigue({ pagina, quieta }: Formulario): Promise<string | undefined> {
+const EN_VANO = 'Zqxwvk';
+
+/**
+ * Whoever looks for what isn't there is offered a way on: to add it, or advice. What Enter adds starts with what was
+ * typed.
+ */
+async function buscarEnVanoSigue(formulario: Formulario): Promise<string | undefined> {
+  const { pagina, quieta, abrir, vistos } = formulario;
   for (let cual = 0; ; cual += 1) {
     const campo = await pagina.evaluate(irALaBusqueda, cual);
     if (campo === undefined) return undefined;
-    await pagina.keyboard.insertText('Zqxwvk');
-    let termina: boolean | undefined;
+    await pagina.keyboard.insertText(EN_VANO);
+    let dice: ReturnType<typeof leerHallazgo>;
+    const desde = performance.now();
     do {
       await quieta();
-      termina = await pagina.evaluate(terminaAhi);
-    } while (termina === undefined);
-    if (termina) return `lo que «${campo}» no encuentra termina ahí`;
-    await pagina.keyboard.press('Control+a');
-    await pagina.keyboard.press('Delete');
-    await quieta();
+      dice = await pagina.evaluate(leerHallazgo);
+    } while (dice === undefined && performance.now() - desde < PACIENCIA_MS);
+    if (dice === undefined) return `«${campo}» no busca`;
+    if (dice.termina) return `lo que «${campo}» no encuentra termina ahí`;
+    if (dice.ofrece && !vistos.has(dice.ofrece)) {
+      // What is added at once has to be chosen.
+      for (const tecla of dice.marcada ? ['Control', 'Enter'] : ['ArrowDown', 'Enter'])
+        await pagina.keyboard.press(tecla);
+      await quieta();
+      if (!(await sigueEscrito(pagina))) return `Enter pierde lo que se buscó en «${campo}»`;
+      vistos.add(dice.ofrece);
+      if (!(await abrir())) return undefined;
+    } else {
+      await pagina.keyboard.press('Control+a');
+      await pagina.keyboard.press('Delete');
+      await quieta();
+    }
   }
 }
 
 function irALaBusqueda(cual: number): string | undefined {
-  const dialogo = [...document.querySelectorAll('[role=dialog], main:has(> form)')].findLast(
-    (e) => !e.closest('[inert]'),
-  );
-  const campos = dialogo?.querySelectorAll<HTMLInputElement>(
-    'form input:is([aria-haspopup], [data-buscador]):enabled:not([readonly])',
-  );
+  const dialogos = [...document.querySelectorAll('[role=dialog], main')].filter((e) => !e.closest('[inert]'));
+  const campos = dialogos
+    .at(-1)
+    ?.querySelectorAll<HTMLInputElement>(
+      'input:is([aria-haspopup], [data-buscador]):enabled:not([readonly])',
+    );
   const campo = campos?.[cual];
   campo?.focus();
   campo?.select();
   return campo && (campo.getAttribute('aria-label') ?? campo.labels?.[0]?.textContent ?? '');
 }
 
-/** Whether all it says is that nothing was found; undefined while it is still looking. */
-function terminaAhi(): boolean | undefined {
+/** What the search in the field with the cursor came to; undefined while it is still looking. */
+function leerHallazgo(): { termina?: boolean; ofrece?: string; marcada?: boolean } | undefined {
   const campo = document.activeElement;
-  const [vacio, consejo] = campo?.matches('[data-buscador]')
-    ? [campo.closest('form')?.querySelector('div:has(> .mantine-ThemeIcon-root)'), 'p ~ p']
-    : [document.getElementById(campo?.getAttribute('aria-controls') ?? '')?.parentElement, 'p'];
-  if (!vacio?.checkVisibility() || vacio.querySelector(`[role=option], button, ${consejo}`)) return false;
-  return vacio.textContent === 'Buscando…' ? undefined : true;
+  if (campo?.matches('[aria-haspopup]')) {
+    const lista = document.getElementById(campo.getAttribute('aria-controls') ?? '')?.parentElement;
+    // Any text will do there.
+    if (!lista?.checkVisibility()) return {};
+    if (lista.textContent === 'Buscando…') return undefined;
+    const opciones = Array.from(lista.querySelectorAll('[role=option]'), (e) => e.textContent);
+    const marcada = lista.querySelector('[data-combobox-selected]') !== null;
+    return { termina: !lista.querySelector('[role=option], p'), ofrece: opciones.join(), marcada };
+  }
+  const marco = campo?.closest('[role=dialog], main');
+  if (marco?.querySelector('tbody tr')) return undefined;
+  const vacio = marco?.querySelector('div:has(> .mantine-ThemeIcon-root)');
+  return { termina: vacio?.querySelector('button, p ~ p') === null };
+}
+
+/** In a field, or wherever it can be read. */
+async function sigueEscrito(pagina: Page): Promise<boolean> {
+  const campos = await pagina.locator('input, textarea').evaluateAll((todos) => todos.map((e) => e.value));
+  const textos = [await pagina.locator('body').innerText(), ...campos];
+  return textos.some((texto) => texto.toLowerCase().includes(EN_VANO.toLowerCase()));
 }
 
 /** Ctrl+Z in a field takes back what was done there, and whoever typed more than one answer is asked before losing it. */

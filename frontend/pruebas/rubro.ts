@@ -6,7 +6,7 @@ import { cargar } from './mostrador.ts';
 import { vaciosSinSalida } from './pantallas.ts';
 import { comercioConPantallas, puestoDe } from './puesto.ts';
 import { corrector, negocio, recorrer } from './recorrido.ts';
-import { REGLAS } from './reglas.ts';
+import { reglasDe } from './reglas.ts';
 
 /**
  * The screens that several businesses have, each with the one that tries its forms and looks for its barriers: once is
@@ -82,7 +82,7 @@ export async function loQueNoCumple(
   const malEscrito = quien.token ? await corrector(puesto.pagina, quien) : async () => [];
   await recorrerFormularios(puesto, servidor.db, vistos, async (formulario) => {
     mal.push(...(await malEscrito()).map((renglon) => `${formulario.nombre}: ${renglon}`));
-    for (const [i, regla] of REGLAS.entries()) {
+    for (const [i, regla] of reglasDe(formulario).entries()) {
       const probar = async () => ((await formulario.abrir()) ? regla(formulario) : undefined);
       // Twice: an invoice that is authorised meanwhile takes its form away.
       const que = (await (i > 0 ? probar() : regla(formulario))) && (await probar());

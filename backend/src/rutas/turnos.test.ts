@@ -33,7 +33,15 @@ test("a workshop's appointment names its vehicle and takes the price of its size
   });
   expect(await dar({ productoId, precioCentavos: 900 })).toMatchObject({ precioAcordado: true });
   expect(ultimoCambio()).toBe('Dio un turno a Fiat Cronos · AB 123 CD el 31/03/2026 a las 09:30 (Pulido)');
-  expect(await dar({})).toMatchObject({ servicio: 'Revisión', precioCentavos: 0 });
+  const revision = await dar({});
+  expect(revision).toMatchObject({ servicio: 'Revisión', precioCentavos: 0 });
+  // Nobody has agreed on a price, also once it is moved.
+  const movida = { ...revision, precioCentavos: null, hora: '11:00' };
+  expect(await bien(dueno.put(`/turnos/${revision.id}`, movida))).toMatchObject({
+    hora: '11:00',
+    precioCentavos: 0,
+    precioAcordado: false,
+  });
   const ajeno = await dar({ productoId, clienteId: cliente(db, 'OMAR SUR') });
   expect(ajeno).toMatchObject({ vehiculoId: null, mascota: null, precioCentavos: 1000 });
   expect(await bien(dueno.get('/turnos?desde=2026-03-31'))).toHaveLength(4);

@@ -1,11 +1,11 @@
 import { Stack } from '@mantine/core';
-import { IconArrowsUpDown, IconCoins, IconReceipt, IconSearch } from '@tabler/icons-react';
+import { IconArrowsUpDown, IconCoins, IconReceipt } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import type { Cobro } from '#servidor/lib/caja/cobros.ts';
 import type { ResumenCaja } from '#servidor/lib/caja/resumenCaja.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/nucleo/componentes/Barra.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import clases from './Caja.module.css';
@@ -112,7 +112,11 @@ function LoQuePaso({ caja, aCiegas, verVenta }: Props) {
             `Abrí una venta con Enter para reimprimirla${caja.cerrada ? '' : ' o anularla'}.`
       }
       vacio={
-        <Vacio {...(q ? { icono: IconSearch, titulo: 'No hay nada así en esta caja' } : VACIOS[clase])} />
+        q ? (
+          <SinHallazgos buscado={q} texto="Acá está sólo lo de esta caja. Probá con menos letras." />
+        ) : (
+          <Vacio {...VACIOS[clase]} />
+        )
       }
     />
   );

@@ -10,9 +10,11 @@ interface Props extends PropsDelCampo {
   alCambiar(cliente: Cliente | null): void;
   /** Offers to add whoever isn't there yet, by the name alone. */
   conAlta?: boolean;
+  /** Takes whoever is no customer by the name alone. */
+  alAnotar?(nombre: string): void;
 }
 
-export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
+export function ElegirCliente({ valor, alCambiar, conAlta, alAnotar, ...campo }: Props) {
   const { q, hallados = [], vaciar, busqueda } = useHallados<Cliente[]>('/clientes');
   const elegir = (cliente: Cliente) => {
     vaciar();
@@ -40,6 +42,18 @@ export function ElegirCliente({ valor, alCambiar, conAlta, ...campo }: Props) {
       detalle: 'Cliente nuevo',
       nueva: 'alta',
       elegir: agregar.hacer,
+    });
+  }
+  if (alAnotar && /\p{L}{2}/u.test(q)) {
+    opciones.push({
+      clave: 'nombre',
+      titulo: `Anotar a ${nombrePersona(q)}`,
+      detalle: 'Sólo su nombre: no es cliente',
+      nueva: 'otra',
+      elegir() {
+        vaciar();
+        alAnotar(nombrePersona(q));
+      },
     });
   }
   return (

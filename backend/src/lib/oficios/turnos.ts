@@ -316,8 +316,8 @@ function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
     precio ??= vehiculoId && varianteId ? precioParaVehiculo(db, varianteId, vehiculoId) : producto.precio;
   }
   // A workshop books a car to look at it, before anybody knows what it needs.
-  if (servicio === null && datos.vehiculoId !== undefined) {
-    servicio = 'Revisión';
+  if (datos.vehiculoId !== undefined) {
+    servicio ??= 'Revisión';
     precio ??= 0;
   }
   if (servicio === null) throw new ErrorUsuario('Elegí el servicio.');

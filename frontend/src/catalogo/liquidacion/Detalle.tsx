@@ -13,7 +13,7 @@ import { Buscador, coincide, Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
@@ -134,7 +134,11 @@ export function Detalle({ id }: { id: number }) {
           )
         }
         vacio={
-          <Vacio titulo={decir(buscado ? 'No está en esta liquidación' : 'No le queda ningún {producto}')} />
+          buscado ? (
+            <SinHallazgos buscado={buscado} />
+          ) : (
+            <Vacio titulo={decir('No le queda ningún {producto}')} />
+          )
         }
       />
     </Pagina>

@@ -6,7 +6,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -52,10 +52,11 @@ export default function Borrados() {
         ]}
         alAbrir={(p) => abrir(p.id)}
         vacio={
-          <Vacio
-            icono={IconTrash}
-            titulo={q ? 'No hay ninguno borrado así' : decir('No hay {productos} borrados')}
-          />
+          q ? (
+            <SinHallazgos buscado={q} />
+          ) : (
+            <Vacio icono={IconTrash} titulo={decir('No hay {productos} borrados')} />
+          )
         }
       />
     </Pagina>

@@ -29,7 +29,7 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import { Aplicar } from './Aplicar.tsx';
 import { Cantidad } from './Cantidad.tsx';
 import { colaDe } from './cola.ts';
-import { Afuera, Diferencia, EstadoRecuento, Movido, Rechazadas } from './Marcas.tsx';
+import { Afuera, AL_CARGAR, Diferencia, EstadoRecuento, Movido, Rechazadas } from './Marcas.tsx';
 import { useImprimirHoja } from './papel.tsx';
 
 const VISTAS = {
@@ -110,6 +110,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
                   data-autofocus
                   flex="1 1 12rem"
                   alElegir={(a) => setEscribiendo(comoItem(a))}
+                  avisoAlCargar={AL_CARGAR}
                 />
               )}
               <Filtros

@@ -1,8 +1,11 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
 import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { afueraDe, diferenciaDe, type LoContado, movidoDespues } from '#shared/recuentos.ts';
+import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
 import { useCelda } from '@/nucleo/celda.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
@@ -52,11 +55,23 @@ export function Afuera({ item }: { item: LoContado & Pick<ItemRecuento, 'unidad'
   return `y ${formatearCantidad(afuera, item.unidad)} ${tiene('pedidos') ? 'en la calle' : 'en órdenes'}`;
 }
 
+/** Of one that is loaded while it is being counted. */
+export const AL_CARGAR = 'El stock dejalo vacío: lo estás contando.';
+
 /** What didn't get into the count. It stays while the next passes go well: nobody was looking when it happened. */
 export function Rechazadas({ cola }: { cola: Cola }) {
   const rechazadas = useCelda(cola.rechazadas);
-  const motivos = new Map(rechazadas.map((r) => [r.message, r.comoSeguir]));
+  const [cargando, cargar] = useState<string>();
+  const motivos = new Map(rechazadas.map((r) => [r.error.message, r]));
   if (motivos.size === 0) return null;
+
+  function contarDeNuevo(codigo: string): void {
+    const todas = cola.rechazadas.leer();
+    cola.rechazadas.poner(todas.filter((r) => r.porCargar?.codigo !== codigo));
+    for (const { porCargar } of todas.toReversed()) if (porCargar?.codigo === codigo) cola.contar(porCargar);
+  }
+
+  const [primera] = [...motivos.values()].filter((r) => r.porCargar);
   return (
     <Alert
       color="red"
@@ -67,15 +82,41 @@ export function Rechazadas({ cola }: { cola: Cola }) {
       onClose={() => cola.rechazadas.poner([])}
     >
       <Text component="div" size="sm" mah="3.75rem" style={{ overflowY: 'auto' }} tabIndex={0}>
-        {[...motivos].map(([motivo, comoSeguir]) => {
-          const veces = rechazadas.filter((r) => r.message === motivo).length;
+        {[...motivos].map(([motivo, rechazada]) => {
+          const { error, porCargar } = rechazada;
+          const veces = rechazadas.filter((r) => r.error.message === motivo).length;
           return (
             <div key={motivo}>
-              <b>{motivo}</b> {comoSeguir} {veces > 1 && `(${veces} veces)`}
+              <b>{motivo}</b> {error.comoSeguir} {veces > 1 && `(${veces} veces)`}{' '}
+              {porCargar && (
+                <Boton
+                  size="compact-xs"
+                  mih="1.5rem"
+                  tecla={rechazada === primera ? 'F2' : undefined}
+                  aria-label={`Cargar el código ${porCargar.codigo}`}
+                  onClick={() => cargar(porCargar.codigo)}
+                >
+                  Cargarlo
+                </Boton>
+              )}
             </div>
           );
         })}
       </Text>
+      {cargando && (
+        <CargarProducto
+          codigo={cargando}
+          inicial={{}}
+          desde={{
+            aviso: AL_CARGAR,
+            alCargar() {
+              cargar(undefined);
+              contarDeNuevo(cargando);
+            },
+            alCerrar: () => cargar(undefined),
+          }}
+        />
+      )}
     </Alert>
   );
 }

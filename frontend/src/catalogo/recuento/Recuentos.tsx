@@ -1,5 +1,5 @@
 import { TextInput } from '@mantine/core';
-import { IconChartBar, IconClipboardCheck, IconSearch } from '@tabler/icons-react';
+import { IconChartBar, IconClipboardCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos.ts';
@@ -10,7 +10,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
@@ -71,7 +71,7 @@ export function Recuentos() {
         pie="Los abiertos y los que se cerraron en los últimos 60 días."
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo="Ningún control se llama así" />
+            <SinHallazgos buscado={buscado} />
           ) : (
             <Vacio
               icono={IconClipboardCheck}

@@ -20,11 +20,17 @@ export type Pasada = Cual & {
   empezado?: string | null | undefined;
 };
 
+interface Rechazada {
+  error: ErrorApi;
+  /** Nobody knows its code: it can be counted once that is loaded. */
+  porCargar?: (Pasada & { codigo: string }) | undefined;
+}
+
 export interface Cola {
   /** On their way. */
   pendientes: Celda<number>;
   /** They stay until somebody has seen them, the latest first. */
-  rechazadas: Celda<readonly ErrorApi[]>;
+  rechazadas: Celda<readonly Rechazada[]>;
   /** `pasada` may still have to find out which article it is about. */
   contar(pasada: Pasada | (() => Promise<Pasada>)): void;
   /** Gives the way back. */
@@ -44,17 +50,19 @@ export function colaDe(recuentoId: number): Cola {
 
 function crearCola(camino: string): Cola {
   const pendientes = celda(0);
-  const rechazadas = celda<readonly ErrorApi[]>([]);
+  const rechazadas = celda<readonly Rechazada[]>([]);
   const delRecuento = { queryKey: [camino] };
   let ultima = Promise.resolve();
   let releer = false;
 
-  function encolar(trabajo: () => Promise<void>): void {
+  function encolar(trabajo: () => Promise<void>, pasada?: Pasada): void {
     pendientes.poner(pendientes.leer() + 1);
     ultima = ultima
       .then(trabajo)
       .catch((error) => {
-        rechazadas.poner([comoRechazo(error), ...rechazadas.leer()]);
+        const rechazo = comoRechazo(error);
+        const porCargar = rechazo.estado === 404 && pasada?.codigo !== undefined ? pasada : undefined;
+        rechazadas.poner([{ error: rechazo, porCargar }, ...rechazadas.leer()]);
         pitarFalla();
       })
       .then(() => {
@@ -84,7 +92,9 @@ function crearCola(camino: string): Cola {
   }
 
   const contar: Cola['contar'] = (pasada) =>
-    encolar(async () => mandar(typeof pasada === 'function' ? await insistir(pasada) : pasada));
+    typeof pasada === 'function'
+      ? encolar(async () => mandar(await insistir(pasada)))
+      : encolar(() => mandar(pasada), pasada);
 
   return {
     pendientes,

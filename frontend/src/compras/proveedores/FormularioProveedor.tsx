@@ -9,14 +9,15 @@ import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 interface Props {
   /** Without it, a new one. */
   proveedor?: Proveedor;
+  nombre?: string;
   alGuardar?(id: number): void;
   alCerrar(): void;
 }
 
-const NUEVO = { nombre: '', codigo: null, cuit: null, telefono: null, contacto: null, notas: null };
+const NUEVO = { codigo: null, cuit: null, telefono: null, contacto: null, notas: null };
 
-export function FormularioProveedor({ proveedor, alGuardar, alCerrar }: Props) {
-  const f = useFormulario<Omit<Proveedor, 'id'>>(proveedor ?? NUEVO, proveedor);
+export function FormularioProveedor({ proveedor, nombre = '', alGuardar, alCerrar }: Props) {
+  const f = useFormulario<Omit<Proveedor, 'id'>>(proveedor ?? { ...NUEVO, nombre }, proveedor);
   const guardar = useAccion(
     (api) =>
       proveedor

@@ -39,7 +39,8 @@ function Proveedores() {
   const [, abierto] = useRoute('/proveedores/:id');
   const ver = useSearchParams()[0].get('ver') === 'a-pagar' ? 'a-pagar' : null;
   const [buscado, buscar] = useState('');
-  const [creando, setCreando] = useState(false);
+  /** With the name that it was looked for by. */
+  const [creando, crear] = useState<string>();
   const abrir = (id: number) => ir(direccion(`/proveedores/${id}`, { ver }));
   const verLista = (cual: typeof ver) => ir(direccion('/proveedores', { ver: cual }));
 
@@ -85,15 +86,15 @@ function Proveedores() {
   return (
     <Pagina
       titulo="Proveedores"
-      acciones={edita && <BotonNuevo onClick={() => setCreando(true)}>Nuevo proveedor</BotonNuevo>}
+      acciones={edita && <BotonNuevo onClick={() => crear('')}>Nuevo proveedor</BotonNuevo>}
     >
       {ver ? (
         <APagar {...lista} consulta={cuentas} recorte={recorte} filas={aPagar} />
       ) : (
-        <Todos {...lista} consulta={consulta} filas={filas} crear={edita && (() => setCreando(true))} />
+        <Todos {...lista} consulta={consulta} filas={filas} crear={edita && crear} />
       )}
       {abierto && <FichaProveedor key={abierto.id} id={Number(abierto.id)} alCerrar={() => verLista(ver)} />}
-      {creando && <FormularioProveedor alCerrar={() => setCreando(false)} />}
+      {creando !== undefined && <FormularioProveedor nombre={creando} alCerrar={() => crear(undefined)} />}
     </Pagina>
   );
 }
@@ -105,15 +106,13 @@ interface PropsLista {
   abrir(id: number): void;
 }
 
-const sinResultados = (buscado: string) => buscado && <SinHallazgos buscado={buscado} />;
-
 const deuda = (cuentas: readonly { saldoCentavos: number }[]) =>
   `Debés ${formatearDinero(sumarPor(cuentas, (c) => Math.max(0, c.saldoCentavos)))}`;
 
 interface PropsTodos extends PropsLista {
   consulta: Consulta<ProveedorListado[]>;
   filas: ProveedorListado[] | undefined;
-  crear: (() => void) | false;
+  crear: ((nombre: string) => void) | false;
 }
 
 function Todos({ buscado, barra, mas, abrir, consulta, filas, crear }: PropsTodos) {
@@ -146,13 +145,15 @@ function Todos({ buscado, barra, mas, abrir, consulta, filas, crear }: PropsTodo
       }
       alAbrir={(p) => abrir(p.id)}
       vacio={
-        sinResultados(buscado) || (
+        buscado ? (
+          <SinHallazgos buscado={buscado} alAgregar={crear} />
+        ) : (
           <Vacio
             icono={IconTruck}
             titulo="Todavía no cargaste ningún proveedor"
             texto="Cargá a quiénes les comprás, para hacerles pedidos y saber cuánto les debés."
           >
-            {crear && <Boton onClick={crear}>Nuevo proveedor</Boton>}
+            {crear && <Boton onClick={() => crear('')}>Nuevo proveedor</Boton>}
           </Vacio>
         )
       }
@@ -204,7 +205,12 @@ function APagar({ buscado, barra, mas, abrir, consulta, recorte, filas }: PropsA
       }
       alAbrir={(c) => abrir(c.proveedorId)}
       vacio={
-        sinResultados(buscado) || (
+        buscado ? (
+          <SinHallazgos
+            buscado={buscado}
+            texto="Acá están los que tienen algo a pagar. Los demás, en «Todos»."
+          />
+        ) : (
           <Vacio
             icono={IconCircleCheck}
             color="green"

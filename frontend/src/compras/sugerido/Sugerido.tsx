@@ -140,7 +140,11 @@ export function Sugerido() {
         }
         vacio={
           buscado ? (
-            <Vacio icono={IconSearch} titulo={`No falta nada con «${buscado}»`} />
+            <Vacio
+              icono={IconSearch}
+              titulo={`No falta nada con «${buscado}»`}
+              texto="Para pedirlo igual, agregalo en «Nuevo pedido», en Compras."
+            />
           ) : (
             <Vacio
               icono={IconCircleCheck}

@@ -1,6 +1,7 @@
 import { Alert, Anchor, Skeleton, Stack, Text, ThemeIcon } from '@mantine/core';
 import { type Icon, IconAlertTriangle, IconInbox, IconLock, IconSearch } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { enMayuscula } from '#shared/formato.ts';
 import { comoRechazo, type ErrorApi } from '@/nucleo/api/cliente.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { type Problema, problemaDe, reportar } from '@/nucleo/api/problemas.ts';
@@ -56,12 +57,30 @@ export function Vacio({ icono: Icono = IconInbox, color, titulo, texto, children
   );
 }
 
+interface PropsSinHallazgos extends Pick<PropsVacio, 'texto' | 'children'> {
+  buscado: string;
+  /** Adds it, where this person may. */
+  alAgregar?: ((nombre: string) => void) | false;
+}
+
 /** In place of the rows, when a search left none. */
 export function SinHallazgos({
   buscado,
-  ...mas
-}: { buscado: string } & Pick<PropsVacio, 'texto' | 'children'>) {
-  return <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} {...mas} />;
+  alAgregar,
+  texto = 'Probá con menos letras.',
+  children,
+}: PropsSinHallazgos) {
+  const nombre = enMayuscula(buscado.trim());
+  return (
+    <Vacio icono={IconSearch} titulo={`No encontramos «${buscado}»`} texto={texto}>
+      {alAgregar && (
+        <Boton variant="filled" tecla="F2" onClick={() => alAgregar(nombre)}>
+          Agregar «{nombre}»
+        </Boton>
+      )}
+      {children}
+    </Vacio>
+  );
 }
 
 export function Falla({ error, reintentar }: { error: unknown; reintentar?(): unknown }) {

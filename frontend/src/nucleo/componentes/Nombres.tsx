@@ -1,5 +1,5 @@
 import { Group, TextInput } from '@mantine/core';
-import { IconPencil, IconSearch } from '@tabler/icons-react';
+import { IconPencil } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
@@ -7,7 +7,7 @@ import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from './Barra.tsx';
 import { BotonIcono, BotonNuevo, QuitarFila } from './Boton.tsx';
 import { Dialogo } from './Dialogo.tsx';
-import { Vacio } from './Estados.tsx';
+import { SinHallazgos } from './Estados.tsx';
 import { type Columna, Lista } from './Lista.tsx';
 
 interface Nombrado {
@@ -39,7 +39,7 @@ interface Props<T> {
 export function Nombres<T extends Nombrado>(props: Props<T>) {
   const { titulo, agregar, edita, deshacer, seBorra = () => true } = props;
   const [buscado, setBuscado] = useState('');
-  const [abierta, setAbierta] = useState<{ fila?: T } | null>(null);
+  const [abierta, setAbierta] = useState<{ fila?: T; nombre?: string } | null>(null);
   const borrar = useAccion(props.borrar, {
     aviso: (_, { nombre }) => `Borraste ${nombre}`,
     deshacer,
@@ -95,12 +95,18 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
             )}
           </>
         }
-        vacio={buscado ? <Vacio icono={IconSearch} titulo="No hay nada con ese nombre" /> : props.vacio}
+        vacio={
+          buscado ? (
+            <SinHallazgos buscado={buscado} alAgregar={edita && ((nombre) => setAbierta({ nombre }))} />
+          ) : (
+            props.vacio
+          )
+        }
       />
       {abierta && (
         <Nombrar
           titulo={abierta.fila ? 'Cambiar el nombre' : agregar}
-          actual={abierta.fila?.nombre}
+          actual={abierta.fila?.nombre ?? abierta.nombre}
           largo={props.largo}
           guardar={(api, nombre) => props.guardar(api, nombre, abierta.fila)}
           deshacer={deshacer}
@@ -113,7 +119,7 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
 
 interface PropsNombrar<Guardado> {
   titulo: string;
-  /** The name that it has, if it has one. */
+  /** The name that it has, or what it was looked for by. */
   actual?: string;
   largo?: number;
   guardar(api: Api, nombre: string): Promise<Guardado>;

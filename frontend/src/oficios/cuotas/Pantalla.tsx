@@ -1,4 +1,4 @@
-import { IconBrandWhatsapp, IconCalendarDollar, IconSearch } from '@tabler/icons-react';
+import { IconBrandWhatsapp, IconCalendarDollar } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Route, Switch, useLocation, useRoute } from 'wouter';
 import type { ResumenCuotasPropias } from '#servidor/lib/oficios/cuotasPropias/avisos.ts';
@@ -9,7 +9,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas, Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { type Recortes, useRecorte } from '@/nucleo/componentes/vistas.ts';
@@ -107,7 +107,7 @@ function Planes() {
         }
         vacio={
           q ? (
-            <Vacio icono={IconSearch} titulo={`No encontramos «${q}» en esta lista`} />
+            <SinHallazgos buscado={q} texto="Probá con menos letras, o en otra lista." />
           ) : (
             <Vacio icono={IconCalendarDollar} {...VACIOS[estado]} />
           )

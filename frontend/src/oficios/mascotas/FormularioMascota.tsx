@@ -17,7 +17,8 @@ interface Dueno {
 interface Props {
   /** The one being changed. */
   mascota?: Mascota;
-  /** Whose the new one is, if that is known. */
+  /** What is known already of the new one. */
+  nombre?: string;
   de?: Dueno;
   alGuardar?(mascota: Mascota): void;
   alCerrar(): void;
@@ -28,7 +29,6 @@ type Datos = Pick<Mascota, 'nombre' | 'especie' | 'raza' | 'sexo' | 'nacimiento'
 };
 
 const NUEVA = {
-  nombre: '',
   especie: 'perro',
   raza: '',
   sexo: null,
@@ -37,8 +37,8 @@ const NUEVA = {
   notas: '',
 } as const;
 
-export function FormularioMascota({ mascota, de, alGuardar, alCerrar }: Props) {
-  const f = useFormulario<Datos>({ ...(mascota ?? NUEVA), dueno: de ?? null }, mascota);
+export function FormularioMascota({ mascota, nombre = '', de, alGuardar, alCerrar }: Props) {
+  const f = useFormulario<Datos>({ ...(mascota ?? { ...NUEVA, nombre }), dueno: de ?? null }, mascota);
   const guardar = useAccion(
     async (api) => {
       const { dueno, ...datos } = f.datos;

@@ -20,7 +20,8 @@ import { FormularioMascota } from './FormularioMascota.tsx';
 export default function Mascotas() {
   const { puede, tiene } = useSesion();
   const [direccion, ir] = useLocation();
-  const [creando, setCreando] = useState(false);
+  /** With the name that it was looked for by. */
+  const [creando, crear] = useState<string>();
   const [abierta, abrir] = useState<CualMascota>();
   const vistas = [
     { valor: '/mascotas', titulo: 'Todas', Contenido: Todas },
@@ -35,21 +36,23 @@ export default function Mascotas() {
       Contenido: Recompras,
     },
   ].filter((vista) => vista !== false);
+  const edita = puede('clientes', 'editar');
   const { valor = '/mascotas', Contenido = Todas } = vistas.find((v) => v.valor === direccion) ?? {};
   return (
     <Pagina
       titulo="Mascotas"
-      acciones={
-        puede('clientes', 'editar') && <BotonNuevo onClick={() => setCreando(true)}>Nueva mascota</BotonNuevo>
-      }
+      acciones={edita && <BotonNuevo onClick={() => crear('')}>Nueva mascota</BotonNuevo>}
     >
       <Contenido
         vistas={
           vistas.length > 1 && <Filtros nombre="Mostrar" valor={valor} alCambiar={ir} opciones={vistas} />
         }
         abrir={abrir}
+        crear={edita && crear}
       />
-      {creando && <FormularioMascota alGuardar={abrir} alCerrar={() => setCreando(false)} />}
+      {creando !== undefined && (
+        <FormularioMascota nombre={creando} alGuardar={abrir} alCerrar={() => crear(undefined)} />
+      )}
       {abierta && <FichaMascota {...abierta} alCerrar={() => abrir(undefined)} />}
     </Pagina>
   );
@@ -59,9 +62,10 @@ export interface PropsVista {
   /** The way to the others, for its bar. */
   vistas: ReactNode;
   abrir(mascota: CualMascota): void;
+  crear: ((nombre: string) => void) | false;
 }
 
-function Todas({ vistas, abrir }: PropsVista) {
+function Todas({ vistas, abrir, crear }: PropsVista) {
   const { tiene } = useSesion();
   const [q, buscar] = useState('');
   const consulta = useConsulta<Mascota[]>('/mascotas', { q }, { conservar: true });
@@ -92,7 +96,7 @@ function Todas({ vistas, abrir }: PropsVista) {
       }
       vacio={
         q ? (
-          <SinHallazgos buscado={q} />
+          <SinHallazgos buscado={q} alAgregar={crear} />
         ) : (
           <Vacio
             icono={IconPaw}

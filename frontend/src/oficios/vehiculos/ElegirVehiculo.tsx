@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
+import { enMayuscula, nombrePersona } from '#shared/formato.ts';
 import {
   LARGO_MINIMO_PATENTE,
   mostrarPatente,
@@ -8,8 +9,10 @@ import {
 } from '#shared/vehiculos.ts';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import type { Persona } from '@/ventas/papeles/CamposCliente.tsx';
-import { FormularioVehiculo } from './FormularioVehiculo.tsx';
+import { quienSeLlama } from './dueno.ts';
+import { type DelNuevo, FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { conSuPatente } from './textos.ts';
 
 interface Props extends PropsDelCampo {
@@ -28,10 +31,29 @@ export function comoPatente(buscado: string): string | null {
   return patente && patente.length >= LARGO_MINIMO_PATENTE && /\d{3}/.test(patente) ? patente : null;
 }
 
+/** What was looked for in vain may have been its plate, its owner or its model: a new one starts with that. */
+export function porAgregar(q: string, de?: Persona): { titulo: string; conLoSuyo(): Promise<DelNuevo> }[] {
+  const patente = comoPatente(q) ?? (/\p{L}/u.test(q) ? null : q);
+  if (patente) {
+    return [{ titulo: `Agregar el ${mostrarPatente(patente)}`, conLoSuyo: async () => ({ patente, de }) }];
+  }
+  const modelo = enMayuscula(q);
+  const suModelo = { titulo: `Agregar un ${modelo}`, conLoSuyo: async () => ({ modelo, de }) };
+  if (de?.nombre) return [suModelo];
+  const nombre = nombrePersona(q);
+  return [
+    {
+      titulo: `Agregar un vehículo de ${nombre}`,
+      conLoSuyo: async () => ({ de: await quienSeLlama(nombre) }),
+    },
+    suModelo,
+  ];
+}
+
 /** By plate, model or owner. One that isn't there yet is added on the spot. */
 export function ElegirVehiculo({ de, alElegir, ...campo }: Props) {
   const { agrega } = useSesion();
-  const [nuevo, setNuevo] = useState<{ patente: string | null }>();
+  const [nuevo, setNuevo] = useState<DelNuevo>();
   const { q, hallados = [], vaciar, busqueda } = useHallados<Vehiculo[]>('/vehiculos');
   const opciones: Opcion[] = hallados.slice(0, 20).map((vehiculo) => ({
     clave: String(vehiculo.id),
@@ -43,14 +65,16 @@ export function ElegirVehiculo({ de, alElegir, ...campo }: Props) {
     },
   }));
   const patente = comoPatente(q);
-  if (agrega('vehiculos') && !(patente && hallados.some((v) => v.patente === patente))) {
-    opciones.push({
-      clave: 'nuevo',
-      titulo: patente ? `Agregar el ${mostrarPatente(patente)}` : 'Agregar un vehículo',
-      detalle: 'Vehículo nuevo',
-      nueva: 'otra',
-      elegir: () => setNuevo({ patente }),
-    });
+  if (agrega('vehiculos') && q && !(patente && hallados.some((v) => v.patente === patente))) {
+    opciones.push(
+      ...porAgregar(q, de).map(({ titulo, conLoSuyo }) => ({
+        clave: titulo,
+        titulo,
+        detalle: 'Vehículo nuevo',
+        nueva: 'otra' as const,
+        elegir: () => leerAntesDeMandar(conLoSuyo().then(setNuevo)),
+      })),
+    );
   }
   return (
     <>
@@ -58,12 +82,11 @@ export function ElegirVehiculo({ de, alElegir, ...campo }: Props) {
         label="Vehículo"
         placeholder="Patente, modelo o dueño"
         opciones={opciones}
+        consejo="Probá con la patente. Si es nuevo, lo agrega quien maneja los clientes."
         {...busqueda}
         {...campo}
       />
-      {nuevo && (
-        <FormularioVehiculo {...nuevo} de={de} alGuardar={alElegir} alCerrar={() => setNuevo(undefined)} />
-      )}
+      {nuevo && <FormularioVehiculo {...nuevo} alGuardar={alElegir} alCerrar={() => setNuevo(undefined)} />}
     </>
   );
 }

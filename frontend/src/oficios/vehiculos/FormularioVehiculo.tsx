@@ -13,12 +13,16 @@ import { cambiarVehiculo } from './cambiar.ts';
 import { comoCliente } from './dueno.ts';
 import { TAMANOS } from './textos.ts';
 
-interface Props {
+/** What is known already of a new one. */
+export interface DelNuevo {
+  patente?: string | null;
+  modelo?: string;
+  de?: Persona | undefined;
+}
+
+interface Props extends DelNuevo {
   /** None for a new one. */
   vehiculo?: Vehiculo;
-  /** What is known already of a new one. */
-  patente?: string | null;
-  de?: Persona;
   alGuardar?(vehiculo: Vehiculo): void;
   alCerrar(): void;
 }
@@ -42,11 +46,18 @@ const SIN_DATOS = {
 type Datos = Pick<Vehiculo, keyof typeof SIN_DATOS> & { patente: string; dueno: Persona };
 
 /** An owner who isn't a customer yet is added with it. */
-export function FormularioVehiculo({ vehiculo, patente, de = NADIE, alGuardar, alCerrar }: Props) {
+export function FormularioVehiculo({
+  vehiculo,
+  patente,
+  modelo = '',
+  de = NADIE,
+  alGuardar,
+  alCerrar,
+}: Props) {
   const { tiene } = useSesion();
   const f = useFormulario<Datos>(
     {
-      ...(vehiculo ?? SIN_DATOS),
+      ...(vehiculo ?? { ...SIN_DATOS, modelo }),
       patente: mostrarPatente(vehiculo?.patente ?? patente),
       dueno: vehiculo
         ? { id: vehiculo.clienteId, nombre: vehiculo.cliente, telefono: vehiculo.telefono }

@@ -1,4 +1,4 @@
-import { IconBell, IconCar, IconSearch } from '@tabler/icons-react';
+import { IconBell, IconCar } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
@@ -6,15 +6,16 @@ import { Destinatario } from '@/clientes/envios.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, BotonNuevo } from '@/nucleo/componentes/Boton.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { PATENTE, ULTIMA_VISITA, VEHICULO } from './columnas.tsx';
-import { comoPatente } from './ElegirVehiculo.tsx';
+import { porAgregar } from './ElegirVehiculo.tsx';
 import { FichaVehiculo } from './FichaVehiculo.tsx';
-import { FormularioVehiculo } from './FormularioVehiculo.tsx';
+import { type DelNuevo, FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { Service } from './Service.tsx';
 
 /** The service's list stops here. */
@@ -29,11 +30,11 @@ function Vehiculos({ abierto }: { abierto?: string }) {
   const { puede, tiene } = useSesion();
   const [, ir] = useLocation();
   const [buscado, buscar] = useState('');
-  const [creando, setCreando] = useState(false);
+  const [nuevo, setNuevo] = useState<DelNuevo>();
   const consulta = useConsulta<Vehiculo[]>('/vehiculos', { q: buscado.trim() }, { conservar: true });
   const cuantos = consulta.data?.length ?? 0;
   const abrir = ({ id }: Vehiculo) => ir(`/vehiculos/${id}`);
-  const crear = puede('clientes', 'editar') && (() => setCreando(true));
+  const crear = puede('clientes', 'editar') && (() => setNuevo({}));
   return (
     <Pagina
       titulo="Vehículos"
@@ -68,23 +69,32 @@ function Vehiculos({ abierto }: { abierto?: string }) {
             : formatearCuantos(cuantos, 'vehículo')
         }
         vacio={
-          <Vacio
-            icono={buscado ? IconSearch : IconCar}
-            titulo={buscado ? `No encontramos «${buscado}»` : 'Todavía no hay vehículos'}
-            texto={!buscado && 'Cada uno queda anotado la primera vez que viene, con todo lo que se le hace.'}
-          >
-            {crear && <Boton onClick={crear}>Agregar un vehículo</Boton>}
-          </Vacio>
+          buscado.trim() ? (
+            <SinHallazgos buscado={buscado}>
+              {crear &&
+                porAgregar(buscado.trim()).map(({ titulo, conLoSuyo }, lugar) => (
+                  <Boton
+                    key={titulo}
+                    tecla={lugar === 0 ? 'F2' : undefined}
+                    onClick={() => leerAntesDeMandar(conLoSuyo().then(setNuevo))}
+                  >
+                    {titulo}
+                  </Boton>
+                ))}
+            </SinHallazgos>
+          ) : (
+            <Vacio
+              icono={IconCar}
+              titulo="Todavía no hay vehículos"
+              texto="Cada uno queda anotado la primera vez que viene, con todo lo que se le hace."
+            >
+              {crear && <Boton onClick={crear}>Agregar un vehículo</Boton>}
+            </Vacio>
+          )
         }
       />
       {abierto && <FichaVehiculo key={abierto} id={Number(abierto)} alCerrar={() => ir('/vehiculos')} />}
-      {creando && (
-        <FormularioVehiculo
-          patente={comoPatente(buscado)}
-          alGuardar={abrir}
-          alCerrar={() => setCreando(false)}
-        />
-      )}
+      {nuevo && <FormularioVehiculo {...nuevo} alGuardar={abrir} alCerrar={() => setNuevo(undefined)} />}
     </Pagina>
   );
 }

@@ -223,6 +223,7 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
                   : { clienteId: null },
               )
             }
+            alAnotar={(otro) => f.cambiar({ clienteId: null, nombre: otro })}
           />
         )}
       </Columnas>

@@ -22,7 +22,7 @@ import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { elige, tiene } from '@/nucleo/sesion/sesion.ts';
 import { hoy, Nota, Parte, veCostos } from '@/rodados/comun.tsx';
 import { CampoMoneda } from '@/rodados/dolar.tsx';
-import { CamposVehiculo, vehiculoDe } from '@/rodados/vehiculo.tsx';
+import { CamposVehiculo, type Vehiculo, vehiculoDe } from '@/rodados/vehiculo.tsx';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
 
 export const NOMBRE_TRANSMISION = { manual: 'Manual', automatica: 'Automática' };
@@ -38,12 +38,14 @@ export const DE_QUIEN = {
 interface Props {
   /** None for a new one. */
   unidad?: UnidadCompleta;
+  /** What is known already of a new one. */
+  inicial?: Partial<Vehiculo>;
   alGuardar?(unidad: UnidadCompleta): void;
   alCerrar(): void;
 }
 
-export function FormularioUnidad({ unidad, alGuardar, alCerrar }: Props) {
-  const f = useFormulario(() => datosDe(unidad), unidad);
+export function FormularioUnidad({ unidad, inicial, alGuardar, alCerrar }: Props) {
+  const f = useFormulario(() => ({ ...datosDe(unidad), ...inicial }), unidad);
   const p = useFormulario(() => papelesEscritos(unidad?.papeles ?? {}), unidad);
   const guardar = useAccion(
     (api) => {
@@ -197,6 +199,7 @@ function ComoEntro(f: Formulario<Datos>) {
                   : { origenClienteId: null },
               )
             }
+            alAnotar={(nombre) => f.cambiar({ origenClienteId: null, origenNombre: nombre })}
           />
         )}
         {(origen === 'fabrica' || origen === 'compra') && elige('proveedores') && (

@@ -99,6 +99,7 @@ export default function Promociones() {
             <Vacio
               icono={IconSearch}
               titulo={buscado ? 'No hay ninguna promoción así' : 'Hoy no hay ninguna vigente'}
+              texto={buscado && 'Probá con menos letras.'}
             />
           ) : (
             <Vacio
