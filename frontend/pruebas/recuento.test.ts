@@ -82,6 +82,28 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   expect(stocks()).toEqual([10, 2, 70, 4]);
 });
 
+test('what was scanned before anybody had loaded it is counted once it is', async () => {
+  const comercio = await comercioConPantallas();
+  const { dueno } = comercio;
+  const { id } = (await dueno.post('/recuentos')).cuerpo;
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, `/recuento/${id}`);
+  await pagina.getByRole('status', { name: 'Último contado' }).waitFor();
+  await escanear(YERBA, FIDEOS, YERBA);
+  await dice(pagina.getByRole('alert')).toMatch(/7790387010016.*2 veces/s);
+  for (const [nombre, contado] of [
+    ['Yerba', 2],
+    ['Fideos', 1],
+  ]) {
+    await pulsar('F2');
+    await pagina.getByLabel('Nombre', { exact: true }).and(pagina.locator(':focus')).waitFor();
+    await teclear(`${nombre}\n900\n`);
+    await dice(pagina.getByRole('status', { name: 'Último contado' })).toMatch(
+      new RegExp(`^${contado}\\s+${nombre}`),
+    );
+  }
+  expect(await pagina.getByRole('alert').count()).toBe(0);
+});
+
 test('a count on paper is typed back and read from its photo', async () => {
   const torvelo = await servicioEnLineaIntervenido({ simular: true });
   const esLectura = ({ camino }: Llamada) => camino === '/api/v1/lectura';

@@ -87,13 +87,12 @@ export function Rechazadas({ cola }: { cola: Cola }) {
           const veces = rechazadas.filter((r) => r.error.message === motivo).length;
           return (
             <div key={motivo}>
-              <b>{motivo}</b> {error.comoSeguir} {veces > 1 && `(${veces} veces)`}{' '}
+              <b>{motivo}</b> {!porCargar && error.comoSeguir} {veces > 1 && `(${veces} veces)`}{' '}
               {porCargar && (
                 <Boton
                   size="compact-xs"
                   mih="1.5rem"
                   tecla={rechazada === primera ? 'F2' : undefined}
-                  aria-label={`Cargar el código ${porCargar.codigo}`}
                   onClick={() => cargar(porCargar.codigo)}
                 >
                   Cargarlo
