@@ -191,6 +191,14 @@ test('what a list lacks is added with the name that it was looked for by', async
   await dice(pagina.getByRole('dialog')).toContain('Nuevo cliente');
   await pulsar('Control+Enter');
   await pagina.getByRole('dialog', { name: 'ROSA DÍAZ' }).waitFor();
+  await pulsar('Escape');
+
+  await pagina.getByRole('link', { name: 'Proveedores' }).click();
+  await pagina.getByRole('searchbox').waitFor();
+  await teclear('distri sur');
+  await pagina.getByRole('button', { name: 'Agregar «Distri sur»' }).waitFor();
+  await pulsar('F2', 'Control+Enter');
+  await pagina.getByText('Guardaste Distri sur').waitFor();
 });
 
 test('a stock that is typed in the list goes to no size in particular of an article that has just got them', async () => {

@@ -195,7 +195,9 @@ function leerHallazgo(): { termina?: boolean; ofrece?: string; marcada?: boolean
 
 /** In a field, or wherever it can be read. */
 async function sigueEscrito(pagina: Page): Promise<boolean> {
-  const campos = await pagina.locator('input, textarea').evaluateAll((todos) => todos.map((e) => e.value));
+  const campos = await pagina.evaluate(() =>
+    Array.from(document.querySelectorAll<HTMLInputElement>('input, textarea'), ({ value }) => value),
+  );
   const textos = [await pagina.locator('body').innerText(), ...campos];
   return textos.some((texto) => texto.toLowerCase().includes(EN_VANO.toLowerCase()));
 }

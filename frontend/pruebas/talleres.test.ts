@@ -149,6 +149,25 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
     ]);
 });
 
+test('a vehicle that nobody finds by its owner is added as theirs', async () => {
+  const t = await local('taller', '/ordenes', async ({ dueno }) => {
+    for (const nombre of ['Ana Ruiz', 'Ana Ruiz Paz']) await dueno.post('/clientes', { nombre });
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
+  await pagina.getByText('No hay órdenes abiertas').waitFor();
+  await pulsar('F2');
+  await enCampo('Vehículo');
+  await teclear('ana ruiz');
+  await pagina.getByRole('option', { name: 'Agregar un vehículo de ANA RUIZ' }).waitFor();
+  await pulsar('Enter');
+  await enCampo('Patente');
+  expect(await ventana.getByLabel('Cliente').inputValue()).toBe('ANA RUIZ');
+  await teclear('ab123cd');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('Nueva orden · AB 123 CD');
+  expect(await leer('/vehiculos')).toMatchObject([{ patente: 'AB123CD', cliente: 'ANA RUIZ', clienteId: 1 }]);
+});
+
 test('a car wash without subscriptions loads its first and sells it', async () => {
   const t = await local('lavadero', '/abonos', ({ dueno }) => dueno.post('/clientes', { nombre: 'Ana Paz' }));
   const { pagina, pulsar, teclear, enCampo, ventana, caja, leer } = t;

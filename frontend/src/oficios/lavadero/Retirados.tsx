@@ -7,7 +7,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando, formatearCuantos } from '@/nucleo/formato.ts';
@@ -83,11 +83,11 @@ export function Retirados() {
           )
         }
         vacio={
-          <Vacio
-            icono={IconHistory}
-            color="gray"
-            titulo={buscado ? `No encontramos «${buscado}»` : 'Todavía no se retiró ninguno'}
-          />
+          buscado ? (
+            <SinHallazgos buscado={buscado} />
+          ) : (
+            <Vacio icono={IconHistory} color="gray" titulo="Todavía no se retiró ninguno" />
+          )
         }
       />
     </Pagina>

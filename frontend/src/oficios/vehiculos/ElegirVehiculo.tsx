@@ -38,7 +38,10 @@ export function porAgregar(q: string, de?: Persona): { titulo: string; conLoSuyo
     return [{ titulo: `Agregar el ${mostrarPatente(patente)}`, conLoSuyo: async () => ({ patente, de }) }];
   }
   const modelo = enMayuscula(q);
-  const suModelo = { titulo: `Agregar un ${modelo}`, conLoSuyo: async () => ({ modelo, de }) };
+  const suModelo = {
+    titulo: `Agregar un vehículo modelo «${modelo}»`,
+    conLoSuyo: async () => ({ modelo, de }),
+  };
   if (de?.nombre) return [suModelo];
   const nombre = nombrePersona(q);
   return [
