@@ -166,7 +166,7 @@ test('nobody is charged an amount that another till changed while they were aske
   await m.venderCon('q');
   await m.comercio.dueno.patch(`/productos/${m.yerba.id}`, { precioCentavos: 600_000 });
   await m.pulsar('Enter');
-  await dice(m.dialogo).toMatch(/\$ 6\.600,00.*Ya no son \$ 5\.000,00/s);
+  await dice(m.dialogo).toMatch(/\$ 6\.600,00.*Ya no son \$ 5\.500,00/s);
   expect(m.cobros()).toEqual([]);
   await m.cobrar();
   await m.cliente();

@@ -41,10 +41,18 @@ function promocionTerminada({ promos }: Sumas, { promociones }: Tarifas): string
   return terminadas.length === 1 ? `Terminó la promoción ${cuales}` : `Terminaron las promociones ${cuales}`;
 }
 
-/** What to say once the customer was told another figure; undefined while it stands. */
-export function cambioDe(antes: Sumas, ahora: Sumas, tarifas: Tarifas): ErrorApi | undefined {
-  const { centavos } = importeDe(antes);
-  if (centavos === importeDe(ahora).centavos) return undefined;
+/**
+ * What to say once the customer was told another figure; undefined while it stands. `recargo` is what the chosen way to
+ * pay added to it.
+ */
+export function cambioDe(
+  antes: Sumas,
+  ahora: Sumas,
+  tarifas: Tarifas,
+  recargo: number,
+): ErrorApi | undefined {
+  if (importeDe(antes).centavos === importeDe(ahora).centavos) return undefined;
+  const centavos = importeDe(antes).centavos + recargo;
   return new ErrorApi(
     `${promocionTerminada(antes, tarifas) ?? 'Cambió lo que hay que cobrar'}.`,
     // What was paid already may have been all of it.
@@ -53,10 +61,15 @@ export function cambioDe(antes: Sumas, ahora: Sumas, tarifas: Tarifas): ErrorApi
 }
 
 /** The same, of a sale that was sent: whatever was paid of it by then, it was for another total. */
-export function rechazoDe(antes: Sumas, ahora: Sumas, tarifas: Tarifas): ErrorApi | undefined {
+export function rechazoDe(
+  antes: Sumas,
+  ahora: Sumas,
+  tarifas: Tarifas,
+  recargo: number,
+): ErrorApi | undefined {
   if (antes.totalCentavos === ahora.totalCentavos) return undefined;
   return new ErrorApi(
     `${promocionTerminada(antes, tarifas) ?? 'Cambió un precio o una promoción'}, y la venta no se registró.`,
-    `El total ya no es ${formatearDinero(antes.totalCentavos)}: revisalo y cobrá de nuevo.`,
+    `El total ya no es ${formatearDinero(antes.totalCentavos + recargo)}: revisalo y cobrá de nuevo.`,
   );
 }

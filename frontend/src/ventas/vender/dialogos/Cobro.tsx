@@ -21,6 +21,7 @@ import { Importe } from '../Importe.tsx';
 import type { Respuesta } from '../mostrador/cola.ts';
 import { borrador } from '../mostrador/estado.ts';
 import { useConfigALaVista } from '../mostrador/tarifas.ts';
+import { recargoALaVista } from '../mostrador/visor.ts';
 import { partesEn } from '../pasos.ts';
 import clases from './Cobro.module.css';
 import { Formas } from './Formas.tsx';
@@ -66,7 +67,9 @@ function useCambio(venta: Borrador, tarifas: Tarifas, alPreguntar: Tarifas): Err
     const otrosRecargos = antes.tarifas.medios !== tarifas.medios || antes.tarifas.cuotas !== tarifas.cuotas;
     if (!otroTotal && !otrosRecargos) return;
     hayQueLeer();
-    setCambio(otroTotal ? cambioDe(dicho, sumas, tarifas) : OTROS_RECARGOS);
+    // Still that of the amount before.
+    const recargo = recargoALaVista.leer()?.centavos ?? 0;
+    setCambio(otroTotal ? cambioDe(dicho, sumas, tarifas, recargo) : OTROS_RECARGOS);
   }, [venta, tarifas]);
   return cambio;
 }

@@ -12,9 +12,9 @@ import { puesto } from '@/nucleo/puesto/estado.ts';
 import { contexto, puede, releerContexto } from '@/nucleo/sesion/sesion.ts';
 import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { ticketDe } from '@/ventas/ticket.tsx';
-import { borradorNuevo } from '../cuentas/borrador.ts';
+import { borradorNuevo, type Pago } from '../cuentas/borrador.ts';
 import { type Cierre, entradaDe, esLaEnviada, type PagoEnCamino, paraAutorizar } from '../cuentas/entrada.ts';
-import { sumasDe } from '../cuentas/sumas.ts';
+import { calcularPago, sumasDe, type Tarifas } from '../cuentas/sumas.ts';
 import { cambioDe, rechazoDe } from '../cuentas/textos.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
@@ -86,9 +86,10 @@ async function cerrarVenta(justo: boolean): Promise<void> {
       // To pay in another way is no help, and the way to the backups lies outside the question.
       if (porDanos(error)) throw error;
       const antes = sumasDe(borrador.leer(), config);
+      const recargo = recargoDe(cierre.pago, config);
       config = await leerConfig({ deNuevo: true });
       await ponerAlDia();
-      const cambio = rechazoDe(antes, sumasDe(borrador.leer(), config), config);
+      const cambio = rechazoDe(antes, sumasDe(borrador.leer(), config), config, recargo);
       rechazado = { cierre, rechazo: cambio ?? comoRechazo(error) };
     }
     cierre = undefined;
@@ -114,7 +115,7 @@ async function preguntarCierre(
     );
     if (!respuesta?.esperar) return respuesta;
     // Nobody gives that money back if the sale turns out to be another.
-    const cambio = respuesta.pago && (await queCambio({ deNuevo: true }));
+    const cambio = respuesta.pago && (await queCambio(respuesta.pago));
     config = configALaVista() ?? config;
     if (borrador.leer().renglones.length === 0) return undefined;
     if (cambio) rechazado = { cierre: respuesta, rechazo: cambio };
@@ -124,21 +125,26 @@ async function preguntarCierre(
 
 /**
  * The customer was told what is on show, which another till or another day may have changed since. Gives what to say of
- * that. Where there are only prices to read, the service checks them by itself, unless it is asked to `deNuevo`.
+ * that. Where there are only prices to read, the service checks them by itself: too late for `porPedir`, a payment that
+ * the customer makes before the sale is sent.
  */
-async function queCambio({ deNuevo = false } = {}): Promise<ErrorApi | undefined> {
+async function queCambio(porPedir?: Pago): Promise<ErrorApi | undefined> {
   const aLaVista = configALaVista();
   const antes = aLaVista && sumasDe(borrador.leer(), aLaVista);
+  const recargo = aLaVista ? recargoDe(porPedir, aLaVista) : 0;
   let noSeCobra: ErrorApi | undefined;
-  if (deNuevo || nombraAlgo(borrador.leer())) {
+  if (porPedir || nombraAlgo(borrador.leer())) {
     registro.poner('enviando');
     noSeCobra = await ponerAlDia().finally(() => registro.poner(null));
   }
-  const config = await leerConfig({ deNuevo });
-  const cambio = noSeCobra ?? (antes && cambioDe(antes, sumasDe(borrador.leer(), config), config));
+  const config = await leerConfig({ deNuevo: porPedir !== undefined });
+  const cambio = noSeCobra ?? (antes && cambioDe(antes, sumasDe(borrador.leer(), config), config, recargo));
   if (cambio) descartarAdelantadas();
   return cambio;
 }
+
+const recargoDe = (pago: Pago | undefined, tarifas: Tarifas) =>
+  pago ? calcularPago(pago, tarifas).recargoCentavos : 0;
 
 /** The PIN is asked last, for the sale as it is charged, and goes nowhere but into that request. */
 async function autorizarYEnviar(cierre: Cierre, config: ConfigVentas): Promise<Desenlace | undefined> {
