@@ -55,9 +55,12 @@ test('an Enter pressed by heart pays no amount that is still unread', async () =
   await dueno.patch(`/productos/${id}`, { precioCentavos: 1200_00 });
   await pulsar('Enter');
   await dialogo('¿Cómo paga?');
-  await pulsar('Enter');
+  // Long enough to have read what it asks.
+  await pagina.waitForTimeout(600);
+  const pagado = ahora();
+  await teclear('\n', pagado);
   await pagina.getByText('El total ya no es $ 1.000,00').waitFor();
-  await pagina.keyboard.press('Enter');
+  await teclear('\n', pagado + 300);
   await teclear('2000\n');
   await vuelto('$ 800,00');
 });

@@ -161,6 +161,8 @@ function QueBici({ conocido, alElegir, alCerrar }: PropsBici) {
       <TextInput
         label={conocida === null ? 'Cómo es la bici' : 'Si es otra, cómo es'}
         required={conocida === null}
+        // Whoever brings another bike than last time is asked, also where theirs were known at once.
+        data-ofrece
         placeholder="Rodado 29 negra y roja"
         maxLength={80}
         value={conocida === null ? otra : ''}
