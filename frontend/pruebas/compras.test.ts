@@ -195,6 +195,7 @@ test('an expense of today leaves the till where that has it, and stays in a clos
   await pulsar('F2');
   await enCampo(/^Importe/);
   await teclear('120');
+  await pagina.getByRole('option', { name: 'Luz' }).waitFor({ state: 'attached' });
   await pulsar('Tab', 'L');
   await dice(dialogo('Anotar un gasto')).toContain('La plata sale de la caja.');
   expect(await t.barreras()).toEqual([]);
