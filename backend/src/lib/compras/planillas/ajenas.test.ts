@@ -303,11 +303,17 @@ const CASOS: { [que: string]: Caso } = {
   },
   'titles that say more than the usual words': {
     archivo: xlsx([
-      ['Artículo', 'Unidades por bulto', 'Precio de compra c/IVA', 'Precio de venta c/IVA'],
-      ['Caño', 24, 100, 150],
+      [
+        'Artículo',
+        'Unidades por bulto',
+        'Cantidad disponible',
+        'Precio de compra c/IVA',
+        'Precio de venta c/IVA',
+      ],
+      ['Caño', 24, 5, 100, 150],
     ]),
-    dice: ['2 nuevo: precio $ 150,00; costo $ 100,00'],
-    entra: ['Caño|||150|0||'],
+    dice: ['2 nuevo: precio $ 150,00; costo $ 100,00; stock 5'],
+    entra: ['Caño|||150|5||'],
   },
   'a code and a name under a merged title that says what they are about': {
     archivo: xlsx([

@@ -8,10 +8,7 @@ import { celdaVacia } from './celdas.ts';
 /** From a column's index to its field. No field has two columns. */
 export type Mapeo<Campo extends string> = Record<number, Campo | null>;
 
-/**
- * For each field, the titles that people give it, already cleaned. An earlier field is served first. A title may go on
- * after them, but not after one that ends in a dot: "Cantidad" is a stock, and "Cantidad por bulto" none.
- */
+/** For each field, the titles that people give it, already cleaned. An earlier field is served first. */
 export type Sinonimos<Campo extends string> = readonly (readonly [Campo, readonly string[], ...unknown[]])[];
 
 export interface Encabezado<Campo extends string> {
@@ -53,16 +50,20 @@ export function repartirTitulos<Campo extends string>(
   return mapeo;
 }
 
+/** "Cantidad por bulto" says how an article is packed, and not how many there are. */
+const DE_CADA_BULTO = /^(cant|unid|uds)\w* (por|x) /;
+
 /** Of the fields that are free, those that a clean title may mean. */
 export function losQueEncajan<Campo extends string>(
   titulo: string,
   libres: Sinonimos<Campo>,
   todos: Sinonimos<Campo>,
 ): Sinonimos<Campo> {
-  const cuanto = ([, palabras]: Sinonimos<Campo>[number]) =>
-    palabras.includes(titulo) || palabras.includes(`${titulo}.`)
-      ? Number.POSITIVE_INFINITY
-      : Math.max(0, ...palabras.map((p) => (p.length > 3 && titulo.startsWith(p) ? p.length : 0)));
+  const sigue = (palabra: string) => palabra.length > 3 && titulo.startsWith(palabra);
+  const cuanto = ([, palabras]: Sinonimos<Campo>[number]) => {
+    if (palabras.includes(titulo)) return Number.POSITIVE_INFINITY;
+    return DE_CADA_BULTO.test(titulo) ? 0 : Math.max(0, ...palabras.filter(sigue).map((p) => p.length));
+  };
   const mejor = Math.max(...todos.map(cuanto));
   return mejor > 0 ? libres.filter((campo) => cuanto(campo) === mejor) : [];
 }
