@@ -1,16 +1,12 @@
-import { Group } from '@mantine/core';
 import { IconTicket } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation, useRoute } from 'wouter';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
 import { BotonMandar, Destinatario } from '@/clientes/envios.tsx';
-import { llevarAVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide, Filtros } from '@/nucleo/componentes/Barra.tsx';
-import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
@@ -18,8 +14,8 @@ import { formatearCuantos, haceCuanto } from '@/nucleo/formato.ts';
 import { Mandar } from '@/nucleo/impresion/Mandar.tsx';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { CargarYVender } from '@/oficios/CargarYVender.tsx';
 import { saludo } from '@/oficios/vehiculos/textos.ts';
-import { AlMostrador } from '@/ventas/papeles/enFicha.tsx';
 import { ABONO, QUEDAN } from './columnas.tsx';
 import { NUEVO_ABONO } from './producto.tsx';
 
@@ -97,7 +93,13 @@ export default function Abonos() {
           ) : vista === 'avisar' ? (
             <Vacio icono={IconTicket} titulo="No hay a quién avisarle" />
           ) : (
-            <SinAbonos />
+            <Vacio
+              icono={IconTicket}
+              titulo="Nadie tiene un abono con lavados"
+              texto="Se venden en la caja, a nombre del cliente."
+            >
+              <CargarYVender cargar="Cargar un abono" vender="Vender uno" inicial={NUEVO_ABONO} />
+            </Vacio>
           )
         }
       />
@@ -112,38 +114,6 @@ export default function Abonos() {
         />
       )}
     </Pagina>
-  );
-}
-
-function SinAbonos() {
-  const [, ir] = useLocation();
-  const { puede } = useSesion();
-  const [cargando, setCargando] = useState(false);
-  return (
-    <Vacio
-      icono={IconTicket}
-      titulo="Nadie tiene un abono con lavados"
-      texto="Se venden en la caja, a nombre del cliente."
-    >
-      <Group gap="xs" justify="center">
-        {puede('productos', 'editar') && (
-          <Boton tecla="F2" onClick={() => setCargando(true)}>
-            Cargar un abono
-          </Boton>
-        )}
-        <AlMostrador onClick={() => ir('/vender')}>Vender uno</AlMostrador>
-      </Group>
-      {cargando && (
-        <CargarProducto
-          inicial={NUEVO_ABONO}
-          desde={{
-            aviso: 'Cuando lo guardes pasa a la caja, para venderlo.',
-            alCargar: ({ id }) => llevarAVender([{ productoId: id, cantidad: 1 }]),
-            alCerrar: () => setCargando(false),
-          }}
-        />
-      )}
-    </Vacio>
   );
 }
 

@@ -12,21 +12,15 @@ import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 import { decir } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
+import { CargarYVender } from '@/oficios/CargarYVender.tsx';
 import { BICI, SERVICE, VENDIDA } from './columnas.tsx';
 import { useConfigBicis } from './config.ts';
 import { FichaBici } from './FichaBici.tsx';
 
-const VACIOS: Readonly<Record<string, { titulo: string; texto?: string }>> = {
-  sin_cuadro: { titulo: 'Todas tienen su número de cuadro' },
-  avisar: { titulo: 'No hay a quién avisarle del service gratis' },
+const VACIOS: Readonly<Record<string, string>> = {
+  sin_cuadro: 'Todas tienen su número de cuadro',
+  avisar: 'No hay a quién avisarle del service gratis',
 };
-
-const ninguna = () => ({
-  titulo: 'Todavía no vendiste ninguna bici',
-  texto: decir(
-    'Marcá en cada {producto} si es una bici. Al venderla te pedimos el número de cuadro, y queda anotada acá.',
-  ),
-});
 
 export default function BicisVendidas() {
   const [parametros, ponerParametros] = useSearchParams();
@@ -81,7 +75,21 @@ export default function BicisVendidas() {
             : formatearCuantos(cuantas, 'bici')
         }
         vacio={
-          q ? <SinHallazgos buscado={q} /> : <Vacio icono={IconBike} {...(VACIOS[filtro] ?? ninguna())} />
+          q ? (
+            <SinHallazgos buscado={q} />
+          ) : VACIOS[filtro] ? (
+            <Vacio icono={IconBike} titulo={VACIOS[filtro]} />
+          ) : (
+            <Vacio
+              icono={IconBike}
+              titulo="Todavía no vendiste ninguna bici"
+              texto={decir(
+                'Marcá en cada {producto} si es una bici. Al venderla te pedimos el número de cuadro, y queda anotada acá.',
+              )}
+            >
+              <CargarYVender cargar="Cargar una bici" vender="Vender una" inicial={{ modoBici: 'cuadro' }} />
+            </Vacio>
+          )
         }
       />
       {abierta && <FichaBici bici={abierta} alCerrar={() => abrir(undefined)} />}
