@@ -166,6 +166,8 @@ export function Elegir({
     <Combobox
       store={{ ...combo, dropdownOpened: abierto }}
       width="target"
+      // Wider than a narrow field, it would reach past the right edge.
+      position="bottom-end"
       onOptionSubmit={(clave) => elegir(opciones.find((o) => o.clave === clave))}
     >
       <Combobox.Target withExpandedAttribute>
