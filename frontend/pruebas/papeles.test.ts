@@ -356,15 +356,20 @@ test('a quote that turns out to be for somebody else costs what they pay', async
   await dueno.post('/clientes', { nombre: 'Hugo Paz' });
   await m.nuevo();
   await m.escanear(CANILLA);
-  for (const [cliente, total] of [
-    ['ROSA DÍAZ', '$ 15.000,00'],
-    ['HUGO PAZ', '$ 20.000,00'],
-  ] as const) {
+  const elegir = async (cliente: string, total: string) => {
     await dialogo.getByLabel('Cliente').fill(cliente);
     await pagina.getByRole('option', { name: cliente }).waitFor();
     await pulsar('ArrowDown', 'Enter');
     await dice(dialogo.getByLabel('Total')).toBe(total);
-  }
+  };
+  // A list that was chosen by hand is for whoever has none.
+  await dialogo.getByLabel('Lista de precios').selectOption('Gremio');
+  await elegir('HUGO PAZ', '$ 15.000,00');
+  await elegir('ROSA DÍAZ', '$ 15.000,00');
+  await elegir('HUGO PAZ', '$ 20.000,00');
+  await elegir('ROSA DÍAZ', '$ 15.000,00');
+  await dialogo.getByLabel('Cliente').fill('Hugo, el hijo de Rosa');
+  await dice(dialogo.getByLabel('Total')).toBe('$ 20.000,00');
 });
 
 test('what was paid before the till was counted goes back out of today’s, and off its paper', async () => {

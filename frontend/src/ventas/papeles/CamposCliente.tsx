@@ -25,8 +25,8 @@ export const datosDe = ({ nombre, telefono }: Persona) => ({ cliente: nombre, te
 interface Props {
   valor: Persona;
   alCambiar(persona: Persona): void;
-  /** One of the shop's customers was chosen. */
-  alReconocer?(cliente: Cliente): void;
+  /** One of the shop's customers was chosen; or it is for somebody else after all. */
+  alReconocer?(cliente?: Cliente): void;
   opcional?: boolean;
   /** It is for a customer's record, where a known customer's telephone is changed. */
   conFicha?: boolean;
@@ -73,6 +73,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
         onChange={(nombre) => {
           setEscribiendo(true);
           alCambiar({ nombre, telefono: conFicha && valor.id !== undefined ? null : valor.telefono });
+          if (valor.id !== undefined) alReconocer?.();
         }}
         data={[...clientes.keys()]}
         filter={({ options }) => options}

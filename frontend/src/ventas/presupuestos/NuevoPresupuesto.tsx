@@ -15,6 +15,8 @@ import { precioDe, subtotalDe } from '@/ventas/papeles/renglones.ts';
 interface Datos {
   dias: number | null;
   listaId: number | null;
+  /** That of the customer whom it is for. */
+  suListaId: number | null;
   /** The general discount is one of the two: a percentage follows the lines, an amount doesn't. */
   porcentaje: number | null;
   descuentoCentavos: number | null;
@@ -31,14 +33,16 @@ export function NuevoPresupuesto({
   const principal = useCatalogos().listas.find((lista) => lista.principal);
   const otrasListas = useListasDeClientes();
   const borrador = useBorrador(inicial);
+  const listaInicial = (libres && inicial.listaId) || null;
   const f = useFormulario<Datos>({
     dias: 7,
-    listaId: (libres && inicial.listaId) || null,
+    listaId: listaInicial,
+    suListaId: inicial.cliente?.id === undefined ? null : listaInicial,
     porcentaje: null,
     descuentoCentavos: (libres && inicial.descuentoCentavos) || null,
     notas: inicial.notas ?? '',
   });
-  const { dias, listaId, porcentaje, notas } = f.datos;
+  const { dias, listaId, suListaId, porcentaje, notas } = f.datos;
   const subtotal = subtotalDe(borrador.renglones, listaId);
   const descuentoCentavos =
     porcentaje === null ? f.datos.descuentoCentavos : entero((subtotal * porcentaje) / 100);
@@ -67,8 +71,11 @@ export function NuevoPresupuesto({
     },
   );
 
-  const usarSuLista = (cliente: Cliente) => {
-    if (libres) f.cambiar({ listaId: otrasListas.find((l) => l.id === cliente.listaId)?.id ?? null });
+  /** As at the till: one that was chosen by hand stays for whoever has none. */
+  const usarSuLista = (cliente?: Cliente) => {
+    if (!libres) return;
+    const suya = otrasListas.find((l) => l.id === cliente?.listaId)?.id ?? null;
+    f.cambiar({ listaId: suya ?? (suListaId === null ? listaId : null), suListaId: suya });
   };
   return (
     <Redaccion
