@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { movimiento } from '#pruebas/clientes.ts';
+import { cliente, movimiento } from '#pruebas/clientes.ts';
+import { copiaManual } from '#pruebas/copias.ts';
 import { CHEQUE, mayorista } from '#pruebas/distribucion.ts';
 import { servicioEnLineaReal } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
@@ -193,4 +194,30 @@ test('a customer with two orders pays an earlier debt once, and the driver sees 
     /No se entregó · Rendida distinta de lo que anotaste · Cobraste \$ 120,00 y se rindieron \$ 0,00/,
   );
   await seVeBien();
+});
+
+test('what a driver noted of a sheet that a restore took away is not of the next one with its number', async () => {
+  const { db, dueno, celular, traer, preparado } = await distribuidora();
+  const { pagina, tocar, dice, ...telefono } = await celular('chofer');
+  const copia = await copiaManual(dueno);
+  const sacar = async (datos = {}) => {
+    const { id } = (await dueno.post('/reparto', { pedidos: [preparado(datos)], choferId: dueno.id })).cuerpo;
+    return (await dueno.post(`/reparto/${id}/salida`)).cuerpo;
+  };
+  const perdida = await sacar();
+  await telefono.diceAlRecargar('1. ALMACÉN DON JOSÉ');
+  await telefono.perderLaSenal();
+  for (const boton of ['1. ALMACÉN', 'Anotar la entrega', /^Entregado$/, 'Guardar']) await tocar(boton);
+  await dice('✓ Entregado · Sin mandar');
+
+  expect((await dueno.post('/copias/restaurar', copia)).estado).toBe(200);
+  const { id, lista } = await sacar({ clienteId: cliente(db, 'BAR SUR') });
+  expect([id, lista[0].id]).toEqual([perdida.id, perdida.lista[0].id]);
+  await telefono.recuperarLaSenal();
+  await dice('Todo mandado');
+  expect(await traer()).toMatchObject({ informes: 0 });
+  await telefono.diceAlRecargar(/0 de 1 hechas.*1\. BAR SUR/s);
+  for (const boton of ['1. BAR SUR', 'Anotar la entrega', /^Entregado$/, 'Guardar']) await tocar(boton);
+  await dice('1 de 1 hechas');
+  await expect.poll(async () => (await traer()).informes).toBe(1);
 });

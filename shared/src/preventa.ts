@@ -171,6 +171,8 @@ export interface HojaDeCatalogo {
   fecha: string;
   vehiculo: string | null;
   paradas: ParadaDeCatalogo[];
+  /** When the shop went back to a backup, if the sheet is newer: what was entered by data from before is another's. */
+  tras?: string;
 }
 
 export type ResultadoDeEntrega = 'entregado' | 'parcial' | 'no_entregado';
@@ -203,7 +205,10 @@ export interface ParadaDeCatalogo {
 
 // --- From the phone to the shop, which trusts none of it -----------------------------------------
 
-export type Mensaje = MensajePedido | MensajeParada | MensajeDatosCliente;
+export type Mensaje = (MensajePedido | MensajeParada | MensajeDatosCliente) & {
+  /** The `generado` of the catalogue that it was entered by, which earlier versions didn't say. */
+  segun?: string;
+};
 
 /** With a `cliente` and no lines, it only brings the customer. */
 export interface MensajePedido {

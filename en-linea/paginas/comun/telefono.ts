@@ -195,6 +195,7 @@ export class Telefono<Datos extends DelComercio> {
     const { vinculoId, datos } = this.estado;
     const envio = {
       ...anotacion,
+      mensaje: { ...anotacion.mensaje, segun: datos?.generado },
       creado: new Date().toISOString(),
       vinculoId,
       comercio: datos?.comercio ?? '',

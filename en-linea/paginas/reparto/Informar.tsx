@@ -1,6 +1,11 @@
 import { MEDIOS_REPARTO, NOMBRE_TIPO_CHEQUE, RESULTADOS_PARADA } from '#shared/distribuidora.ts';
 import { dentroDe, formatearDinero, formatearNumero } from '#shared/formato.ts';
-import { type CobroDelChofer, PARADA_COBROS_MAX, type ParadaDeCatalogo } from '#shared/preventa.ts';
+import {
+  type CobroDelChofer,
+  type HojaDeCatalogo,
+  PARADA_COBROS_MAX,
+  type ParadaDeCatalogo,
+} from '#shared/preventa.ts';
 import { UNIDADES } from '#shared/productos.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { useBorrador } from '../comun/borrador.ts';
@@ -25,22 +30,22 @@ const RESULTADOS = (['entregado', 'parcial', 'no_entregado'] as const).map(
 const SIN_ELEGIR = { id: '', n: 'Elegí…' };
 
 export function Informar({
-  hojaId,
+  hoja,
   parada,
   motivos,
 }: {
-  hojaId: number;
+  hoja: HojaDeCatalogo;
   parada: ParadaDeCatalogo;
   motivos: Motivos;
 }) {
-  const anterior = ultimoInforme(useEnviosDelComercio(), hojaId, parada.id);
+  const anterior = ultimoInforme(useEnviosDelComercio(), hoja, parada.id);
   const { borrador, cambiar, mandar, problema } = useBorrador(
-    `parada:${hojaId}:${parada.id}`,
+    `parada:${hoja.id}:${parada.id}`,
     borradorDe(anterior),
   );
   const { resultado, motivo, notas } = borrador;
   const guardar = () =>
-    mandar(armarInforme(hojaId, parada, motivos, borrador, anterior?.creado), volverAlInicio);
+    mandar(armarInforme(hoja.id, parada, motivos, borrador, anterior?.creado), volverAlInicio);
   const partes = { parada, borrador, cambiar };
   return (
     <Pantalla

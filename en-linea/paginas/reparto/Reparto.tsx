@@ -48,12 +48,13 @@ export function Reparto({ comercio, persona, hojas = [], motivos = [] }: Catalog
   const parada = conSuCuenta(cargada, hoja, envios);
   if (vista === 'local') return <Local clienteId={parada.clienteId} nombre={parada.cliente} />;
   if (vista === 'informar' && !parada.rendida)
-    return <Informar hojaId={hoja.id} parada={parada} motivos={motivos} />;
-  return <Parada hojaId={hoja.id} parada={parada} />;
+    return <Informar hoja={hoja} parada={parada} motivos={motivos} />;
+  return <Parada hoja={hoja} parada={parada} />;
 }
 
-function Hoja({ id, numero, fecha, vehiculo, paradas }: HojaDeCatalogo) {
-  const avanceDe = useAvance(id);
+function Hoja(hoja: HojaDeCatalogo) {
+  const { numero, fecha, vehiculo, paradas } = hoja;
+  const avanceDe = useAvance(hoja);
   const filas = paradas.map((parada) => ({ parada, avance: avanceDe(parada) }));
   const hechas = filas.filter(({ avance }) => avance).length;
   return (
@@ -92,9 +93,9 @@ function Hoja({ id, numero, fecha, vehiculo, paradas }: HojaDeCatalogo) {
   );
 }
 
-function Parada({ hojaId, parada }: { hojaId: number; parada: ParadaDeCatalogo }) {
+function Parada({ hoja, parada }: { hoja: HojaDeCatalogo; parada: ParadaDeCatalogo }) {
   const { id, clienteId, cliente, cod, d, z, t, total, deuda, items, ubic, foto, notas, rendida } = parada;
-  const avance = useAvance(hojaId)(parada);
+  const avance = useAvance(hoja)(parada);
   const destino = ubic ? `${ubic.lat},${ubic.lng}` : d;
   const anotar = !rendida && (
     <button type="button" className="principal" onClick={() => ir('informar', id)}>
@@ -162,11 +163,11 @@ function decirCobro({ cobrado, anotado }: Avance) {
 }
 
 /** How a stop stands: by the office's word, else by the last that was entered here, else by the shop's copy of it. */
-function useAvance(hojaId: number) {
+function useAvance(hoja: HojaDeCatalogo) {
   const { vinculoId, datos, subido } = useTelefono();
   const envios = useEnviosDelComercio();
   return ({ id, rendida, informe, ...parada }: ParadaDeCatalogo): Avance | undefined => {
-    const propio = ultimoInforme(envios, hojaId, id);
+    const propio = ultimoInforme(envios, hoja, id);
     const anotado = propio ? cobrado(propio.cobros) : informe?.cobrado;
     const rendido = (rendida && parada.cobrado) ?? anotado ?? 0;
     const resultado = rendida ?? propio?.resultado ?? informe?.resultado;

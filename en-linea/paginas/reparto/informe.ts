@@ -32,12 +32,15 @@ export function borradorDe(anterior: MensajeParada['parada'] | undefined): Borra
   return { resultado, cobros: cobros.map((cobro, clave) => ({ ...cobro, clave })), vuelven, motivo, notas };
 }
 
-export function ultimoInforme(envios: Envio[], hojaId: number, paradaId: number) {
+export function ultimoInforme(envios: Envio[], { id: hojaId, tras }: HojaDeCatalogo, paradaId: number) {
   return envios
     .flatMap((envio) =>
       'parada' in envio.mensaje ? [{ envio, ...envio.mensaje, ...envio.mensaje.parada }] : [],
     )
-    .filter((informe) => informe.hojaId === hojaId && informe.paradaId === paradaId)
+    .filter(
+      ({ segun = '', ...informe }) =>
+        informe.hojaId === hojaId && informe.paradaId === paradaId && (!tras || segun > tras),
+    )
     .at(-1);
 }
 
@@ -52,7 +55,7 @@ export function conSuCuenta(
 ): ParadaDeCatalogo {
   const deOtras = sumarPor(hoja.paradas, (otra) => {
     if (otra.id === parada.id || otra.clienteId !== parada.clienteId || otra.rendida) return 0;
-    const informe = ultimoInforme(envios, hoja.id, otra.id);
+    const informe = ultimoInforme(envios, hoja, otra.id);
     return informe ? otra.deuda + valorEntregado(otra, borradorDe(informe)) - cobrado(informe.cobros) : 0;
   });
   return { ...parada, deuda: parada.deuda + deOtras };

@@ -126,8 +126,11 @@ export function marcaDeRestauracion(db: Base): string | undefined {
 
 /** What the shop had at that instant may be gone. */
 export function seRestauroDesde(db: Base, instante: string): boolean {
-  return instante <= ultimaRestauracion(db).fecha;
+  return instante <= fechaDeRestauracion(db);
 }
+
+/** Empty if there was none. */
+export const fechaDeRestauracion = (db: Base): string => ultimaRestauracion(db).fecha;
 
 function ultimaRestauracion(db: Base): Restauracion {
   let ultima = ultimas.get(db);

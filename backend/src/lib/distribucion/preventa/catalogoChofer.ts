@@ -14,6 +14,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { columna, fila, filas, sql } from '../../../db/sql.ts';
 import { archivoAdjunto } from '../../archivos/adjuntos.ts';
 import { leerComercio } from '../../nucleo/comercio.ts';
+import { fechaDeRestauracion } from '../../nucleo/restaurando.ts';
 import type { FilaUsuario } from '../../nucleo/usuarios.ts';
 import { informeDe, obtenerHoja } from '../reparto/ficha.ts';
 
@@ -47,7 +48,8 @@ export async function armarCatalogoChofer(
 }
 
 function hojaParaElChofer(db: Base, hojaId: number): HojaDeCatalogo {
-  const { id, numero, fecha, vehiculo, lista } = obtenerHoja(db, hojaId);
+  const { id, numero, fecha, vehiculo, salida, lista } = obtenerHoja(db, hojaId);
+  const restaurada = fechaDeRestauracion(db);
   // The sheet's record has neither the order's notes nor the report of a stop that was settled.
   const anotado = new Map(
     filas<{ id: number; notas: string | null; informe: string | null }>(
@@ -88,7 +90,14 @@ function hojaParaElChofer(db: Base, hojaId: number): HojaDeCatalogo {
       },
     };
   });
-  return { id, numero, fecha, vehiculo, paradas };
+  return {
+    id,
+    numero,
+    fecha,
+    vehiculo,
+    paradas,
+    ...(restaurada && salida && salida > restaurada && { tras: restaurada }),
+  };
 }
 
 /** One that doesn't fit is left out; a smaller one after it may still. */

@@ -2,12 +2,13 @@ import { setTimeout } from 'node:timers/promises';
 import { texto } from '#shared/formato.ts';
 import type { Config } from '../../../config.ts';
 import type { Base } from '../../../db/conexion.ts';
+import { dato, nombre, sql } from '../../../db/sql.ts';
 import { deAUna } from '../../nucleo/deAUna.ts';
-import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { mensajeDe } from '../../nucleo/errores.ts';
 import { registro } from '../../nucleo/registro.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
-import { vigilarBase } from '../../nucleo/restaurando.ts';
+import { seRestauroDesde, vigilarBase } from '../../nucleo/restaurando.ts';
 import { falloDe, llamarAlServicio } from '../../nucleo/servicioEnLinea.ts';
 import { claveDe, porQueNoVale } from '../../nucleo/telefonos/vinculos.ts';
 import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
@@ -132,10 +133,12 @@ function atender(
   const persona = obtenerFilaUsuario(db, vinculo.usuarioId);
   if (!persona) return 'nada';
   const de = { vinculoId: vinculo.id, persona, mensajeId: sellado.id };
-  const pedido = { ...mensaje, ref: sellado.ref };
+  const pedido = { ...mensaje, items: sinArticulosDeOtros(db, mensaje), ref: sellado.ref };
   const esPedido = vinculo.tipo === 'preventista' && !mensaje.datosCliente;
 
-  const noVale = porQueNoVale(vinculo, persona, puede(persona, vinculo.tipo));
+  const noVale =
+    porQueNoVale(vinculo, persona, puede(persona, vinculo.tipo)) ??
+    (esParaOtro(db, mensaje) ? 'La copia que se restauró no tenía a su cliente.' : undefined);
   if (noVale) {
     if (esPedido) rechazarPedidoCelular(db, de, pedido, noVale);
     return 'nada';
@@ -146,4 +149,34 @@ function atender(
   }
   guardarDatosCliente(db, de, campos(mensaje.datosCliente));
   return 'nada';
+}
+
+// --- After a restore, which gives ids out again --------------------------------------------------
+
+const esParaOtro = (db: Base, mensaje: Campos) =>
+  esDeOtro(db, mensaje, 'clientes', mensaje.clienteId) ||
+  esDeOtro(db, mensaje, 'clientes', campos(mensaje.datosCliente).clienteId) ||
+  esDeOtro(db, mensaje, 'hojas_ruta', campos(mensaje.parada).hojaId);
+
+const sinArticulosDeOtros = (db: Base, mensaje: Campos) =>
+  listaDe(mensaje.items).map((item) =>
+    esDeOtro(db, mensaje, 'variantes', item.varianteId) ? { ...item, varianteId: null } : item,
+  );
+
+/** Whether the row is newer than the restore, and the catalogue by which the phone named it older. */
+function esDeOtro(
+  db: Base,
+  { segun }: Campos,
+  tabla: 'clientes' | 'variantes' | 'hojas_ruta',
+  id: unknown,
+): boolean {
+  const catalogo = texto(segun);
+  if (!catalogo || !seRestauroDesde(db, catalogo)) return false;
+  // The stops of a sheet are made anew until it leaves.
+  const desde = tabla === 'hojas_ruta' ? 'salida' : 'creado';
+  const instante = dato<string | null>(
+    db,
+    sql`SELECT ${nombre(desde)} FROM ${nombre(tabla)} WHERE id = ${idDe(id)}`,
+  );
+  return !seRestauroDesde(db, instante ?? '');
 }

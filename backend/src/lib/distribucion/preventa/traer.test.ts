@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { AUTOR, producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
+import { copiaManual } from '#pruebas/copias.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { fotoDe, mayoristaConCelulares, TANDIL } from '#pruebas/preventa.ts';
 import type { Intervenir } from '#pruebas/servicioEnLinea.ts';
@@ -10,6 +12,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { actualizar } from '../../../db/sql.ts';
 import { listarAdjuntos } from '../../archivos/adjuntos.ts';
 import { obtenerCliente } from '../../clientes/ficha.ts';
+import { guardarCliente } from '../../clientes/guardar.ts';
 import { conModoRestaurando } from '../../nucleo/restaurando.ts';
 import { obtenerHoja, resumenReparto } from '../reparto/ficha.ts';
 import { traerPedidos } from './traer.ts';
@@ -148,6 +151,32 @@ test('a pull that a restore overtook takes nothing; the next one does, and tells
   servicio.intervenir = () => undefined;
   expect(await traerPedidos(db)).toBe(1);
   await expect.poll(async () => (await beto.catalogo()).pedidos).toHaveLength(1);
+});
+
+test('after a restore, an order entered before it is for nobody who got their id since', async () => {
+  const { db, dueno, conTelefono, traer, almacen, cerveza, pedido, actividad } =
+    await mayoristaConCelulares();
+  const beto = await conTelefono('preventista');
+  const copia = await copiaManual(dueno);
+  const altas = (nombre: string, articulo: string) => [
+    guardarCliente(db, null, { nombre }, AUTOR).id,
+    unica(producto(db, articulo)),
+  ];
+  const [bar, vino] = altas('Bar Sur', 'Vino');
+  await traer();
+  const { generado: segun } = await beto.catalogo();
+  expect((await dueno.post('/copias/restaurar', copia)).estado).toBe(200);
+  expect(altas('Bar Norte', 'Jabón')).toEqual([bar, vino]);
+
+  const items = [cerveza, vino].map((varianteId) => ({ varianteId, cantidad: 1 }));
+  for (const clienteId of [bar, almacen]) await beto.mandar({ clienteId, items, segun });
+  expect((await traer()).cargados).toBe(1);
+  expect(pedido(1)).toMatchObject({ clienteId: almacen, items: [{ varianteId: cerveza }] });
+  expect(actividad('pedido_celular_rechazado')).toEqual([
+    'No se pudo cargar un pedido que mandó BETO RUIZ desde el celular: La copia que se restauró no tenía a su cliente.',
+  ]);
+  await beto.mandar({ clienteId: bar, items, segun: (await beto.catalogo()).generado });
+  expect((await traer()).cargados).toBe(1);
 });
 
 test("a phone's new customer is recognised by CUIT and name, or added under a free name to be reviewed", async () => {
