@@ -175,6 +175,49 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   await dice(fila(pagina, /A7/)).toMatch(/Como la última vez\s+× 12\s+24/);
 });
 
+test('what a supplier brings for the first time is loaded from its row, and comes in once', async () => {
+  const comercio = await comercioConPantallas();
+  await proveedor(comercio.dueno, 'Sur');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/compras/archivo');
+  await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
+  await subir(pagina, [
+    ['Artículo', 'Cantidad', 'Precio'],
+    ['TARUGO 8MM X 50', 3, 1000],
+  ]);
+  await fila(pagina, /TARUGO/).waitFor();
+  await pulsar('Enter');
+  await teclear('tarugo');
+  await pagina.getByText('Cargar «tarugo»').waitFor();
+  await pulsar('Enter');
+  // Whoever has the delivery at hand would enter it as the stock.
+  await pagina.getByText('No cuentes en el stock lo que estás comprando').waitFor();
+  await teclear('45\n');
+  await pagina.getByText('Te cuesta $ 20,00 por unidad').waitFor();
+  await pulsar('Enter');
+  await dice(fila(pagina, /TARUGO/)).toMatch(/Tarugo\s+Unido a mano\s+× 50\s+150/);
+});
+
+test('on a small screen the keys answer every question of a sheet, and keep its rows in sight', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { pagina, pulsar } = await puestoDe(comercio, comercio.dueno, '/productos/importar', {
+    viewport: { width: 1024, height: 640 },
+  });
+  await subir(pagina, [
+    ['Artículo', 'Precio Costo', 'Precio Contado', 'Precio Tarjeta', 'Stock Local', 'Stock Depósito'],
+    ['BULONERÍA'],
+    ['Tuerca', '1.300', '2.000', '2.200', 6, 4],
+    ['Total bulonería', null, null, null, 6, 4],
+    ...Array.from({ length: 9 }, (_, i) => [`Bulón ${i}`, '1.300', '2.000', '2.200', 6, 4]),
+  ]);
+  await dice(fila(pagina, /BULONERÍA/)).toContain('Nuevo');
+  await pulsar('F7');
+  await dice(fila(pagina, /BULONERÍA/)).toContain('Afuera');
+  await pulsar('End', 'Space');
+  await boton(pagina, 'Importar 9 filas').waitFor();
+  const { y = 640, height = 0 } = (await fila(pagina, /Bulón 8/).boundingBox()) ?? {};
+  expect(y + height).toBeLessThan(640);
+});
+
 test('the photo of an invoice becomes a purchase with its voucher', async () => {
   const comercio = await comercioQueLee(undefined, CARPETA_PANTALLA);
   const { dueno } = comercio;

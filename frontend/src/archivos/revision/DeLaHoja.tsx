@@ -124,7 +124,7 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
   );
 }
 
-const TECLAS = ['F2', 'F3', 'F4', 'F5', 'F6'];
+const TECLAS = ['F2', 'F3', 'F4', 'F5', 'F6', 'F7', 'F8'];
 
 /** Its key takes the next answer, so that the rows below show at once what it would mean. */
 function Pregunta<const T extends string | number | boolean>({

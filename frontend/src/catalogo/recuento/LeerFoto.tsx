@@ -25,6 +25,7 @@ import {
   revisados,
   sumarLectura,
 } from './lectura.ts';
+import { AL_CARGAR } from './Marcas.tsx';
 
 /** Nothing that was read from a photo gets into the count before a person has seen it. */
 export function LeerFoto({ recuento }: { recuento: DetalleRecuento }) {
@@ -147,6 +148,7 @@ const UnRenglon = memo(({ renglon, recuento, repetido }: PropsRenglon) => {
             aria-label={`Qué es ${escrito}`}
             elegido={articulo?.nombre}
             error={!articulo && 'Elegí cuál es.'}
+            avisoAlCargar={AL_CARGAR}
             alElegir={({ variante, producto, nombre }) =>
               elegir({ varianteId: variante.id, nombre, unidad: producto.unidad })
             }

@@ -8,6 +8,7 @@ import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { cambiar, celdaEnCurso } from '@/archivos/revision/enCurso.ts';
 import { Modelo } from '@/archivos/revision/Modelo.tsx';
 import { useCargarCompra } from '@/compras/carga/borrador.ts';
+import { AL_CARGAR } from '@/compras/carga/renglones.ts';
 import {
   EnSusPalabras,
   LEER,
@@ -172,6 +173,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
               sugerencias={abierto.sugerencias}
               alUnir={(union) => decidir(abierto, union)}
               alSeparar={abierto.articulo ? () => decidir(abierto, null) : undefined}
+              avisoAlCargar={AL_CARGAR}
               alCerrar={() => setAbierto(null)}
             />
           )}

@@ -23,7 +23,15 @@ import { enLectura, siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
-import { cambiado, conArticulo, queLeFalta, type Renglon, repetido, totalDe } from './renglones.ts';
+import {
+  AL_CARGAR,
+  cambiado,
+  conArticulo,
+  queLeFalta,
+  type Renglon,
+  repetido,
+  totalDe,
+} from './renglones.ts';
 
 interface Foco {
   clave: number;
@@ -130,7 +138,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
               label={decir('{Productos}')}
               placeholder="Pasá el lector o buscá por nombre"
               alElegir={hacer.agregar}
-              avisoAlCargar="No cuentes en el stock lo que estás comprando: entra al recibirlo."
+              avisoAlCargar={AL_CARGAR}
             />
           </Group>
         </Group>

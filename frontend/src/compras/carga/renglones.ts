@@ -2,6 +2,9 @@ import { totalComprado } from '#shared/compras.ts';
 import { redondear } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 
+/** Of one that is loaded while it is being bought. */
+export const AL_CARGAR = 'No cuentes en el stock lo que estás comprando: entra al recibirlo.';
+
 export interface RenglonNuevo {
   varianteId: number;
   /** Its sizes and colours cost the same, where it is known. */

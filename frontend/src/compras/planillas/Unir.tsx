@@ -23,6 +23,7 @@ interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
   articulo: Elegido | null;
   multiplicador: number;
   sugerencias: readonly Articulo[];
+  avisoAlCargar?: string;
   alUnir(union: Union): unknown;
   alSeparar?(): unknown;
   alCerrar(): void;
@@ -35,6 +36,7 @@ export function Unir({
   alUnir,
   alSeparar,
   alCerrar,
+  avisoAlCargar,
   ocupada,
   error,
   ...inicial
@@ -77,6 +79,7 @@ export function Unir({
         conLector
         disabled={!elige('productos')}
         elegido={articulo?.nombre}
+        avisoAlCargar={avisoAlCargar}
         alElegir={({ variante, producto: { id, unidad, costoCentavos, controlaVencimiento }, nombre }) =>
           elegir({
             varianteId: variante.id,

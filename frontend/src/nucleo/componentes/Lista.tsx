@@ -182,6 +182,8 @@ export function Lista<T>(props: Props<T>) {
     const indice = Math.max(0, Math.min(total - 1, destino));
     setCursor({ filtro, indice });
     virtual.scrollToIndex(indice);
+    // What stands above it may fill a small screen.
+    ventana.current?.parentElement?.scrollIntoView({ block: 'nearest' });
   }
 
   function alPulsar(evento: KeyboardEvent): void {
