@@ -147,7 +147,7 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
       enCurso={enCurso}
       analizar={ANALIZAR}
       vistas={[
-        { valor: 'leidos', titulo: 'Con precio', cuantos: renglones.length },
+        { valor: 'leidos', titulo: 'Se leyeron', cuantos: renglones.length },
         { valor: 'paraMirar', titulo: 'Para mirar', cuantos: paraMirar.length },
       ]}
       ver={ver}

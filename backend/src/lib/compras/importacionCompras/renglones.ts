@@ -114,8 +114,10 @@ function* faltaDescontar(
 }
 
 function loEscrito({ celda, cifra }: EnFila, lista: boolean): Escrito {
-  const [cantidad, precio, importe] = [cifra('cantidad'), cifra('costo'), cifra('subtotal')];
+  const [cuantos, precio, importe] = [cifra('cantidad'), cifra('costo'), cifra('subtotal')];
   const queda = quedaTras(celda('descuento'));
+  // What a list says beside a price with its discount is what is left of it: "Lista · Dto 1 · Dto 2 · Neto".
+  const cantidad = lista && queda < 1 && Number.isNaN(cuantos) ? 1 : cuantos;
   // Nothing is owed for a list: its only amount is a price.
   return lista && Number.isNaN(precio)
     ? { cantidad, precio: importe, importe: Number.NaN, queda }

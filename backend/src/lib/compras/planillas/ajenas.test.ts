@@ -556,6 +556,23 @@ test.each<[string, Fila[], string[]]>([
   );
 });
 
+test('a price list tells by its net prices whether its discount comes off, and where it has more than one', async () => {
+  const db = comercio('ferreteria');
+  const [nombre, bytes] = xlsx([
+    ['Código', 'Descripción', 'Precio Lista', 'Dto 1', 'Dto 2', 'Neto'],
+    ['E1', 'Esmalte', 10_000, 10, 0, 9000],
+    ['B1', 'Barniz', 8000, 10, 5, 6840],
+    ['P1', 'Pincel', 500, 0, 0, 500],
+  ]);
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const leida = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
+  expect(leida.renglones.map((r) => [r.costoCentavos / 100, r.aviso])).toEqual([
+    [9000, undefined],
+    [7200, '1 × $ 7.200,00 son $ 7.200,00, y el importe dice $ 6.840,00.'],
+    [500, undefined],
+  ]);
+});
+
 test("a supplier's list: its sheet among others, an expiry as a serial, a doubt that the person decides", async () => {
   const db = comercio('kiosco');
   const sur = obtenerOCrearProveedor(db, 'Bulonera Pacífico', AUTOR);
