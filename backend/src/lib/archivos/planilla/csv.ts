@@ -32,6 +32,9 @@ function ordenDe(filas: readonly Fila[]): number {
   return Math.max(0, ...porLargo.values());
 }
 
+/** ="00123": so programs write a code that Excel would make a number of. */
+const TEXTO_EN_FORMULA = /^="([^"]*)"$/;
+
 /** `hasta`: no more rows than these are needed. */
 async function separar(
   texto: string,
@@ -51,7 +54,7 @@ async function separar(
   };
   const terminarCampo = () => {
     if (filaNueva) grilla.abrirFila();
-    grilla.poner(campo.trim() || null);
+    grilla.poner(campo.trim().replace(TEXTO_EN_FORMULA, '$1') || null);
     campo = '';
     enBlanco = true;
     filaNueva = false;

@@ -203,6 +203,7 @@ test('reads CSV with any separator, quoting and encoding', async () => {
     ['\ufeffa,b\r\r\n , "x ""y"", z"  ,', [['a', 'b'], [null], [null, 'x "y", z', null]]],
     ['caño 1/2" ;"dos\r\nlíneas"', [['caño 1/2"', 'dos\r\nlíneas']]],
     ['a;"sin cerrar;b\n', [['a', 'sin cerrar;b']]],
+    ['="0012";"=""0013""";=""', [['0012', '0013', null]]],
     ['', []],
   ] as const) {
     expect(await leerCsv(Buffer.from(texto)), texto).toEqual(filas);
