@@ -83,9 +83,7 @@ export function FichaParada({
       )}
       {correccion && (
         <Alert color="orange" p="xs" role="note">
-          {correccion.chofer} anotó otra cosa: {decirInforme(correccion, parada)}. Si fue así,{' '}
-          {hoja.estado === 'rendida' && 'deshacé el cierre de la hoja, '}deshacé la rendición de esta parada y
-          confirmá lo que anotó.
+          {correccion.chofer} anotó otra cosa: {decirInforme(correccion, parada)}. {siFueAsi(hoja, parada)}
         </Alert>
       )}
       <Filas titulo="Cobró">
@@ -140,4 +138,12 @@ export function FichaParada({
       </div>
     </Ficha>
   );
+}
+
+function siFueAsi({ estado }: HojaDeRuta, { cajaContada }: Parada): string {
+  if (cajaContada) {
+    return 'La caja en la que se rindió ya se cerró. Si fue así, anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución.';
+  }
+  const antes = estado === 'rendida' ? 'deshacé el cierre de la hoja, ' : '';
+  return `Si fue así, ${antes}deshacé la rendición de esta parada y confirmá lo que anotó.`;
 }

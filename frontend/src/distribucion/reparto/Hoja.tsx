@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
 import { NOMBRE_ESTADO_HOJA } from '#shared/distribuidora.ts';
-import { formatearDinero, juntar } from '#shared/formato.ts';
+import { formatearDinero, juntar, segunCuantos } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import { comoRechazo } from '@/nucleo/api/cliente.ts';
@@ -261,7 +261,7 @@ function Paradas({ hoja }: { hoja: HojaDeRuta }) {
           <>
             <span>
               {salio
-                ? `${hoja.rendidas} de ${formatearCuantos(hoja.paradas, 'parada')} rendidas`
+                ? `${hoja.rendidas} de ${formatearCuantos(hoja.paradas, 'parada')} ${segunCuantos(hoja.paradas, 'rendida')}`
                 : `${formatearCuantos(hoja.paradas, 'parada')} · ${formatearDinero(hoja.totalCentavos)}`}
             </span>
             {rinde && hoja.rendidas < hoja.paradas && (

@@ -351,6 +351,34 @@ test('what a driver corrects is fetched before the office confirms, and no corre
   expect([c.deuda(), c.parada()?.correccion]).toEqual([0, null]);
 });
 
+test("a correction says whether its stop's settlement can still be undone, once the till was closed", async () => {
+  const { db, dueno, caro, enLaCalle, traer } = await choferEnLaCalle();
+  const casos = [
+    { resultado: 'entregado' },
+    { resultado: 'entregado', cobros: [{ medio: 'transferencia', importeCentavos: 500 }] },
+    { resultado: 'no_entregado' },
+  ];
+  const rendidas = [];
+  for (const rendicion of casos) {
+    const { id: hojaId, lista } = enLaCalle(caro.persona.id);
+    const camino = `/reparto/${hojaId}/paradas/${lista[0]?.id}/rendir`;
+    rendidas.push({ hojaId, paradaId: lista[0]?.id, cambio: (await dueno.post(camino, rendicion)).cambio });
+  }
+  await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
+  for (const { cambio, ...parada } of rendidas) {
+    const cobros = [{ importeCentavos: 700 }];
+    await caro.mandar({ parada: { ...parada, resultado: 'entregado', cobros } });
+    await traer();
+    const cajaContada = obtenerHoja(db, parada.hojaId).lista[0]?.cajaContada;
+    expect((await dueno.deshacer(cambio)).estado).toBe(cajaContada ? 400 : 200);
+  }
+  expect(rendidas.map(({ hojaId }) => obtenerHoja(db, hojaId).lista[0]?.resultado)).toEqual([
+    'pendiente',
+    'entregado',
+    'no_entregado',
+  ]);
+});
+
 test("the sheet goes by the driver's last word, in whatever order and however often reports come", async () => {
   const { db, dueno, caro, enLaCalle, traer } = await choferEnLaCalle();
   const [primero, otro, deVuelta] = [9000, 10_000, 9000].map((importeCentavos, i) => ({

@@ -108,6 +108,8 @@ export interface Parada {
   informe: InformeChofer | null;
   /** What the driver noted otherwise than it was settled, until somebody has looked at it. */
   correccion: InformeChofer | null;
+  /** Of such a stop: its money or its return is of a till that was closed since, so its settlement stays. */
+  cajaContada: boolean;
   ubicacion: { lat: number; lng: number; precision: number | null } | null;
 }
 
@@ -244,6 +246,7 @@ type Calculados =
   | 'items'
   | 'informe'
   | 'correccion'
+  | 'cajaContada'
   | 'ubicacion';
 
 interface FilaParada extends Omit<Parada, Calculados> {
@@ -295,6 +298,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
     const tiene = envases.get(p.clienteId);
     const cobrado = sumarPor(cobros, (c) => c.importeCentavos);
     const informe = informeDe(p.informe);
+    const correccion = correccionDe(informe, rendida);
     const volvio = vueltas.get(p.id)?.map(({ motivo, perdida, ...vuelta }) => ({
       ...vuelta,
       motivo: motivoDevolucion(motivo)?.nombre ?? perdida ?? 'Volvió sano',
@@ -310,10 +314,21 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
       ...(tiene && { envases: tiene }),
       ...(volvio && { vueltas: volvio }),
       informe: rendida === null ? informe : null,
-      correccion: correccionDe(informe, rendida),
+      correccion,
+      cajaContada: correccion !== null && seContoSuCaja(db, p.id),
       ubicacion: lat === null || lng === null ? null : { lat, lng, precision },
     };
   });
+}
+
+function seContoSuCaja(db: Base, paradaId: number): boolean {
+  const suya = sql`
+    SELECT v.caja_id FROM hoja_paradas s JOIN ventas v ON v.id = s.devolucion_venta_id WHERE s.id = ${paradaId}
+    UNION ALL
+    SELECT c.caja_id FROM hoja_paradas s, json_each(s.cobros) cobro
+    JOIN auditoria a ON a.id = cobro.value ->> 'cambioId' JOIN cobros c ON c.id = a.antes ->> 'cobroId'
+    WHERE s.id = ${paradaId}`;
+  return dato(db, sql`SELECT 1 FROM cajas WHERE cerrada IS NOT NULL AND id IN (${suya})`) !== undefined;
 }
 
 const enLaCuenta = (ventaId: Sql) => sql`
