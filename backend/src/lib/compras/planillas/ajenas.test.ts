@@ -112,6 +112,12 @@ const CASOS: { [que: string]: Caso } = {
     ],
     entra: ['Yerba|||1234|0||', 'Mate|||850.5|1000||', 'Bombilla|||99.9|5||'],
   },
+  'thousands of pieces, under prices that tell how the sheet writes them': {
+    archivo: csv('Nombre;Precio;Stock\nArandela;"1,234.50";"2,706"\nBulón;80.00;12\n'),
+    dudas: ['Stock: 2,706 con .'],
+    dice: ['2 nuevo: precio $ 1.234,50; stock 2.706', '3 nuevo: precio $ 80,00; stock 12'],
+    entra: ['Arandela|||1234.5|2706||', 'Bulón|||80|12||'],
+  },
   'cells that say nothing, or nothing that can be read': {
     archivo: xlsx([
       ['Nombre', 'Código', 'Precio', 'Stock', 'Mínimo', 'Unidad', 'Rubro', 'Proveedor'],

@@ -37,13 +37,15 @@ export function* leerCifras(
     yield;
   }
 
+  const [suyo = ',', otro] = new Set(indicios.flatMap((indicio) => indicio.suyo.decidido ?? []));
+  const deLaHoja = otro ? ',' : suyo;
   const decimales = new Map<number, Decimal>();
   const dudas: Duda[] = [];
   columnas.forEach(({ indice, deDinero }, i) => {
     const { decidido, ejemplo } = indicios[i]?.suyo ?? new Indicio();
     const elegido = campos(elegidos)[indice];
-    // No price has thousandths; a kilo has.
-    const habitual = deDinero && ejemplo?.includes(',') ? '.' : ',';
+    // No price has thousandths; a kilo has, and is written as the other columns are.
+    const habitual = deDinero ? (ejemplo?.includes(',') ? '.' : ',') : deLaHoja;
     const decimal = decidido ?? (elegido === ',' || elegido === '.' ? elegido : habitual);
     decimales.set(indice, decimal);
     if (!decidido && ejemplo) dudas.push({ indice, ejemplo, decimal });
