@@ -90,6 +90,8 @@ test('what was scanned before anybody had loaded it is counted once it is', asyn
   await pagina.getByRole('status', { name: 'Último contado' }).waitFor();
   await escanear(YERBA, FIDEOS, YERBA);
   await dice(pagina.getByRole('alert')).toMatch(/7790387010016.*2 veces/s);
+  // The shop may have it without that code.
+  await dice(pagina.getByRole('alert')).toContain('Buscalo por el nombre o cargalo');
   for (const [nombre, contado] of [
     ['Yerba', 2],
     ['Fideos', 1],

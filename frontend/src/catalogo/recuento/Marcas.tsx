@@ -81,13 +81,14 @@ export function Rechazadas({ cola }: { cola: Cola }) {
       closeButtonLabel="Ya lo vi"
       onClose={() => cola.rechazadas.poner([])}
     >
-      <Text component="div" size="sm" mah="3.75rem" style={{ overflowY: 'auto' }} tabIndex={0}>
+      <Text component="div" size="sm" mah="4.5rem" style={{ overflowY: 'auto' }} tabIndex={0}>
         {[...motivos].map(([motivo, rechazada]) => {
           const { error, porCargar } = rechazada;
           const veces = rechazadas.filter((r) => r.error.message === motivo).length;
           return (
             <div key={motivo}>
-              <b>{motivo}</b> {!porCargar && error.comoSeguir} {veces > 1 && `(${veces} veces)`}{' '}
+              <b>{motivo}</b> {veces > 1 && `(${veces} veces)`}{' '}
+              {(!porCargar || rechazada === primera) && error.comoSeguir}{' '}
               {porCargar && (
                 <Boton
                   size="compact-xs"
