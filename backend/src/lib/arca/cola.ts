@@ -48,13 +48,15 @@ export const procesarPendientes = deAUna(async (db): Promise<Pasada> => {
 });
 
 /** Test vouchers that wait for an environment which the shop has left are nobody's worry. */
-export function contarPendientes(db: Base): number {
+export function contarPendientes(db: Base, cuales = sql`TRUE`): number {
   const { ambiente } = leerConfigArca(db);
-  const todos = dato<number>(db, sql`SELECT COUNT(*) FROM comprobantes WHERE estado = 'pendiente'`) ?? 0;
+  const todos =
+    dato<number>(db, sql`SELECT COUNT(*) FROM comprobantes c WHERE c.estado = 'pendiente' AND ${cuales}`) ??
+    0;
   const deOtraPrueba = filasDonde(
     db,
     sql`c.estado = 'pendiente' AND c.ambiente NOT IN ('produccion', ${ambiente})
-        AND COALESCE(c.numero_intentado, c.asociado_id) IS NOT NULL`,
+        AND COALESCE(c.numero_intentado, c.asociado_id) IS NOT NULL AND ${cuales}`,
   ).filter((c) => ambientePropio(db, c) === c.ambiente);
   return todos - deOtraPrueba.length;
 }

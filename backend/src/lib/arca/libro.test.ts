@@ -58,6 +58,7 @@ test('vouchers are listed by state, day and text, the newest first', async () =>
   }
   expect(await resumenFacturas(db)).toEqual({
     pendientes: 1,
+    retenidas: 0,
     rechazadas: 1,
     ventasSinFactura: 1,
     configurada: true,

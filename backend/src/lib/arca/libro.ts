@@ -22,12 +22,14 @@ import {
 } from './comprobantes.ts';
 import { faltaParaFacturar } from './configuracion.ts';
 import type { Alicuota } from './importes.ts';
-import { SIN_FACTURA } from './tabla.ts';
+import { NUNCA, SIN_FACTURA } from './tabla.ts';
 
 /** How invoicing stands, and the VAT sales book for the accountant. Both read in turns. */
 
 export interface ResumenFacturas {
   pendientes: number;
+  /** Of those, the ones that came back with a backup: none leaves until somebody has looked for it. */
+  retenidas: number;
   rechazadas: number;
   ventasSinFactura: number;
   configurada: boolean;
@@ -41,6 +43,7 @@ export async function resumenFacturas(db: Base): Promise<ResumenFacturas> {
   }
   return {
     pendientes: contarPendientes(db),
+    retenidas: contarPendientes(db, sql`c.proximo_intento = ${NUNCA}`),
     rechazadas: dato<number>(db, sql`SELECT COUNT(*) FROM comprobantes WHERE estado = 'rechazado'`) ?? 0,
     ventasSinFactura,
     configurada: faltaParaFacturar(db).length === 0,

@@ -206,6 +206,7 @@ test("the agency doesn't go back: what was pending in the copy isn't invoiced tw
     { estado: 'autorizado', numero: 2 },
   ]);
   expect(agencia.produccion.libro.asientos).toHaveLength(2);
+  expect((await dueno.get('/facturas/resumen')).cuerpo).toMatchObject({ pendientes: 1, retenidas: 1 });
 });
 
 test('a report that waits goes on waiting, and a file that was being looked over is forgotten', async () => {

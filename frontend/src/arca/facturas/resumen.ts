@@ -10,7 +10,7 @@ export function useResumen({ seguir = true } = {}) {
     undefined,
     {
       cada: 3000,
-      mientras: ({ pendientes, configurada }) => seguir && configurada && pendientes > 0,
+      mientras: ({ pendientes, retenidas, configurada }) => seguir && configurada && pendientes > retenidas,
     },
   );
 }
