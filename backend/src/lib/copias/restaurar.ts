@@ -11,7 +11,9 @@ import { correrMigraciones } from '../../db/migraciones.ts';
 import { columna, ejecutar, filas, lista, nombre, sql, transaccion, unir, type Valor } from '../../db/sql.ts';
 import { retenerPendientes } from '../arca/cola.ts';
 import { programarBusqueda } from '../catalogo/busqueda.ts';
+import { PREVENTA } from '../distribucion/preventa/vinculos.ts';
 import { olvidarPaginas } from '../enLinea/calcos/estado.ts';
+import { CELULAR } from '../enLinea/celular/vinculos.ts';
 import { AJUSTE_PENDIENTES } from '../enLinea/reportesDeError.ts';
 import { avisosVigentes, olvidarLoMandado, repetirAvisos } from '../enLinea/tiendas/restaurada.ts';
 import { AJUSTE_ADELANTADAS } from '../enLinea/tiendas/traer.ts';
@@ -39,6 +41,9 @@ export const SE_CONSERVAN = [
   'rescate',
   AJUSTE_NUBE,
   AJUSTE_RED,
+  // The messages of a phone that the shop didn't know would be taken for nobody's.
+  PREVENTA.ajuste,
+  CELULAR.ajuste,
   AJUSTE_PENDIENTES,
   AJUSTE_ADELANTADAS,
   // The agency gives no other ticket for as long as this one lasts.

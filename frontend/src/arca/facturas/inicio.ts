@@ -13,7 +13,7 @@ export function asuntosDeFacturas({ facturas }: ParaRevisar, { puede, abre }: Se
   // biome-ignore format: one to a line
   return [
     urgente(facturas.rechazadas, lista('?estado=rechazadas'), 'factura rechazada, para revisar', 'facturas rechazadas, para revisar', !abre('facturas') && 'Avisale al dueño'),
-    urgente(facturas.retenidas, lista('?estado=pendientes'), 'factura para buscar en ARCA', 'facturas para buscar en ARCA', 'Volvió con una copia de seguridad'),
+    urgente(facturas.retenidas, lista('?estado=pendientes'), 'factura para buscar en ARCA', 'facturas para buscar en ARCA', 'Por la copia que se restauró'),
     pendiente(facturas.pendientes - facturas.retenidas, lista('?estado=pendientes'), 'factura esperando a ARCA', 'facturas esperando a ARCA', falta),
     pendiente(facturas.ventasSinFactura, sinFactura, 'venta a la que le falta la factura', 'ventas a las que les falta la factura'),
   ];

@@ -3,11 +3,11 @@ import { AUTOR, producto, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { copiaManual } from '#pruebas/copias.ts';
 import { enElMomento } from '#pruebas/momento.ts';
-import { fotoDe, mayoristaConCelulares, TANDIL } from '#pruebas/preventa.ts';
+import { fotoDe, mayoristaConCelulares, PIN_PROPIO, TANDIL, telefonoDe } from '#pruebas/preventa.ts';
 import type { Intervenir } from '#pruebas/servicioEnLinea.ts';
 import { proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { dentroDe } from '#shared/formato.ts';
-import { FOTO_ENVIADA_MAX } from '#shared/preventa.ts';
+import { type CatalogoPreventista, FOTO_ENVIADA_MAX } from '#shared/preventa.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar } from '../../../db/sql.ts';
 import { listarAdjuntos } from '../../archivos/adjuntos.ts';
@@ -153,11 +153,12 @@ test('a pull that a restore overtook takes nothing; the next one does, and tells
   await expect.poll(async () => (await beto.catalogo()).pedidos).toHaveLength(1);
 });
 
-test('after a restore, an order entered before it is for nobody who got their id since', async () => {
-  const { db, dueno, conTelefono, traer, almacen, cerveza, pedido, actividad } =
-    await mayoristaConCelulares();
-  const beto = await conTelefono('preventista');
+test('after a restore, a phone linked since the copy goes on, and means nobody who got an id again', async () => {
+  const { db, dueno, contratar, traer, almacen, cerveza, pedido, actividad } = await mayoristaConCelulares();
+  const persona = await contratar('Beto Ruiz', { preventa: 'ver' });
   const copia = await copiaManual(dueno);
+  const vinculo = await persona.post('/preventa', { tipo: 'preventista', pin: PIN_PROPIO });
+  const beto = await telefonoDe<CatalogoPreventista>(vinculo.cuerpo.link);
   const altas = (nombre: string, articulo: string) => [
     guardarCliente(db, null, { nombre }, AUTOR).id,
     unica(producto(db, articulo)),
