@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
-import { abrirPuesto } from './navegador.ts';
+import { abrirPuesto, interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a new employee takes over, chooses her PIN and sees only what is hers', async () => {
@@ -129,7 +129,7 @@ test('the frame keeps what a person arranged, and says when the service is away'
   await pulsar('Enter');
   await pagina.getByRole('heading', { name: 'Productos' }).waitFor();
 
-  await pagina.route('**/api/**', (peticion) => peticion.abort());
+  await interceptar(pagina, '**/api/**', (peticion) => peticion.abort());
   await pulsar('Alt+3');
   await pagina.getByRole('button', { name: 'Probar de nuevo' }).waitFor();
   await pagina.getByText('Seguimos probando').waitFor();

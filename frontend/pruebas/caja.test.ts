@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Persona } from '#pruebas/servidor.ts';
 import { ejecutar, sql } from '#servidor/db/sql.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** A kiosk with 50 packets of yerba at $ 1.237, a price that shows in no other sum by chance. */
@@ -101,7 +102,9 @@ test('a count whose answer is lost closes its own shift, and not the next one', 
   // A closed shift never opens again: the second one is too soon for what the first one brought.
   await teclear('\n\n');
   await dice(dialogo).toContain('Coincide justo');
-  await pagina.route('**/api/caja/cerrar', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
+  await interceptar(pagina, '**/api/caja/cerrar', (ruta) => ruta.fetch().then(() => ruta.abort()), {
+    times: 1,
+  });
   await pulsar('Enter');
   await dice(pagina.getByRole('main')).toContain('La caja está cerrada');
   await vender(dueno, 1);

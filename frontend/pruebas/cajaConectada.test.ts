@@ -8,7 +8,7 @@ import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador, vendido } from './mostrador.ts';
-import { abrirPuesto, type Puesto } from './navegador.ts';
+import { abrirPuesto, interceptar, type Puesto } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const CON_PANTALLAS = { carpetaPantalla: CARPETA_PANTALLA, terminal: { sinReloj: false } };
@@ -180,11 +180,13 @@ test('a sale whose answer is lost arrives once, and one in doubt holds up no oth
   await pc.revisar();
 
   // Between the screen and its own service, with a reload too.
-  await pagina.route('**/api/ventas', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
+  await interceptar(pagina, '**/api/ventas', (ruta) => ruta.fetch().then(() => ruta.abort()), { times: 1 });
   await escanear(pan.codigo);
   await pulsar('F9');
   await caja.registrada(1);
-  await pagina.route('**/api/ventas', (ruta) => ruta.fetch().then(() => pagina.reload()), { times: 1 });
+  await interceptar(pagina, '**/api/ventas', (ruta) => ruta.fetch().then(() => pagina.reload()), {
+    times: 1,
+  });
   await escanear(pan.codigo, pan.codigo);
   await pulsar('F9');
   await caja.registrada(2);

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** Keeps WhatsApp from opening. What it gives says where the last message went, and what it said. */
@@ -170,7 +171,7 @@ test('a sale stays with the customer who was chosen, also where an earlier main 
   const id = cliente(db, 'RAÚL SOSA');
   const { pagina, escanear, pulsar } = await puestoDe(comercio, dueno, `/vender?cliente=${id}`);
   await dice(pagina.getByRole('main')).toContain('RAÚL SOSA');
-  await pagina.route('**/api/clientes?id=*', (ruta) =>
+  await interceptar(pagina, '**/api/clientes?id=*', (ruta) =>
     ruta.continue({ url: `${comercio.url}/api/clientes` }),
   );
   await escanear(codigo);

@@ -8,6 +8,7 @@ import { servicioEnLineaIntervenido, servicioEnLineaReal } from '#pruebas/servic
 import { comercioDePrueba, servidorDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador, vendido } from './mostrador.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('the owner makes a copy, sells, goes back to it, and takes that back from the guard copy', async () => {
@@ -87,7 +88,7 @@ test("a sale that was being charged during somebody else's restore isn't made", 
   await listo();
   await escanear(codigo);
   await total('$ 100,00');
-  await pagina.route('**/api/ventas', async (ruta) => {
+  await interceptar(pagina, '**/api/ventas', async (ruta) => {
     await dueno.post('/copias/restaurar', copia);
     await ruta.continue();
   });

@@ -6,6 +6,7 @@ import { leerXlsx } from '#servidor/lib/archivos/planilla/index.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a new owner goes through the first steps, and reads what an update brought', async () => {
@@ -138,7 +139,7 @@ test('a cashier who counts blind sees no amount, and a card that fails leaves th
   await beto.post('/ventas', { items: [{ varianteId, cantidad: 1 }] });
 
   const { pagina } = await puestoDe(comercio, beto);
-  await pagina.route('**/api/inicio/revisar', (ruta) =>
+  await interceptar(pagina, '**/api/inicio/revisar', (ruta) =>
     ruta.fulfill({ status: 500, json: { error: { mensaje: 'Algo no salió bien.' } } }),
   );
   await pagina.reload();

@@ -11,6 +11,7 @@ import { RUTAS } from '#servidor/red/protocolo.ts';
 import { FRAGMENTO_PANTALLA_CLIENTE } from '#shared/escritorio.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
+import { interceptar } from './navegador.ts';
 import { dice, puestoDe } from './puesto.ts';
 
 /** A kiosk with its account linked, QR at 10 % more, and a yerba of $ 5.000 on the counter. */
@@ -138,7 +139,7 @@ test('a refused sale never charges again, its payment is offered to the next, an
   const m = await enElMostrador();
   const { pagina, pulsar, mostrador, dialogo, servicio, db } = m;
   const json = { error: { mensaje: 'Ahora no.' } };
-  await pagina.route('**/api/ventas', (ruta) => ruta.fulfill({ status: 400, json }), { times: 1 });
+  await interceptar(pagina, '**/api/ventas', (ruta) => ruta.fulfill({ status: 400, json }), { times: 1 });
   await m.venderCon('q');
   await m.cobrar();
   await m.cliente();

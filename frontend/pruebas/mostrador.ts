@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { Persona } from '#pruebas/servidor.ts';
+import { interceptar } from './navegador.ts';
 import { dice } from './puesto.ts';
 
 /** An article with 20 in stock and this barcode. */
@@ -36,7 +37,7 @@ export async function demorar(pagina: Page, camino: string): Promise<() => void>
   const suelta = new Promise<void>((listo) => {
     soltar = listo;
   });
-  await pagina.route(`**/api${camino}`, async (ruta) => {
+  await interceptar(pagina, `**/api${camino}`, async (ruta) => {
     await suelta;
     await ruta.continue();
   });

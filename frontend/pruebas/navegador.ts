@@ -159,3 +159,14 @@ export async function abrirPuesto(
     cerrar: () => ventana.close(),
   };
 }
+
+/**
+ * `pagina.route`, in force once it returns. A page that is busy learns of the first one late, and until then its requests go
+ * past it: a sale would be made that the test meant to hold back.
+ */
+export async function interceptar(pagina: Page, ...ruta: Parameters<Page['route']>): Promise<void> {
+  await pagina.route('**/?interceptada', (prueba) => prueba.fulfill({ body: 'sí' }));
+  const pedir = "fetch('/?interceptada').then((r) => r.text(), () => '')";
+  while ((await pagina.evaluate(pedir)) !== 'sí');
+  await pagina.route(...ruta);
+}

@@ -4,6 +4,7 @@ import { type Llamada, servicioEnLineaIntervenido } from '#pruebas/servicioEnLin
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { leerStock, moverStock } from '#servidor/lib/catalogo/stock.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const [YERBA, FIDEOS, CAJA_DE_FIDEOS] = ['7790387010016', '7790070318398', '17790070318395'];
@@ -31,7 +32,7 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
     soltar = listo;
   });
   let peticiones = 0;
-  await pagina.route('**/contar', async (ruta) => {
+  await interceptar(pagina, '**/contar', async (ruta) => {
     const cual = ++peticiones;
     if (cual === 1) await retenida;
     if (cual === 3) await ruta.fetch();

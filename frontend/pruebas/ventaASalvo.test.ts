@@ -3,6 +3,7 @@ import { llenarDisco } from '#pruebas/disco.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 async function kiosco(rubro: Rubro = 'kiosco') {
@@ -66,13 +67,13 @@ test('the sale in progress outlives another screen, a reload, a lock, being put 
 test('a charge without an answer is registered once, and a ticket that fails is still a sale', async () => {
   const { dueno, pagina, escanear, pulsar, listo, registrada, pan } = await kiosco();
   const vender = async (corte: Parameters<typeof pagina.route>[1]) => {
-    await pagina.route('**/api/ventas', corte, { times: 1 });
+    await interceptar(pagina, '**/api/ventas', corte, { times: 1 });
     await escanear(pan.codigo);
     await pulsar('F9');
   };
 
   // The first look at the latest sales fails too.
-  await pagina.route('**/api/ventas?limite=50', (ruta) => ruta.fulfill({ status: 500 }), { times: 1 });
+  await interceptar(pagina, '**/api/ventas?limite=50', (ruta) => ruta.fulfill({ status: 500 }), { times: 1 });
   await vender(async (ruta) => {
     await ruta.fetch();
     await ruta.abort();
