@@ -442,7 +442,10 @@ export const deshacerRendicionDeParada: Deshacedor = (db, cambio, quien) => {
     cambio.antes as FotoRendicion;
   const hoja = filaHoja(db, idDe(dato(db, sql`SELECT hoja_id FROM hoja_paradas WHERE id = ${paradaId}`)));
   if (hoja.estado === 'rendida')
-    throw new ErrorUsuario('No se puede deshacer: la rendición de la hoja ya se cerró.');
+    throw new ErrorUsuario(
+      'No se puede deshacer: la rendición de la hoja ya se cerró.',
+      'Deshacé antes ese cierre.',
+    );
   if (huellaDePedido(db, pedidoId) !== huella) throw yaSiguioSuCamino(filaPedido(db, pedidoId).numero);
 
   // The stop lets go first: while it holds its payments and its return, nobody may take them back.

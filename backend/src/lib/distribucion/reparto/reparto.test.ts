@@ -384,7 +384,7 @@ test('closing compares the cash counted with the cash collected', () => {
   expect(resumenReparto(db)).toMatchObject({ sinRendir: 0, diferencias: 1 });
   expect(exportarHojas(db, 'rendidas').filas[1]?.slice(4)).toEqual(['Rendida', 1, 1, 100, 100]);
   expect(rechaza(() => deshacer(rendicion))).toBe(
-    'No se puede deshacer: la rendición de la hoja ya se cerró.',
+    'No se puede deshacer: la rendición de la hoja ya se cerró. Deshacé antes ese cierre.',
   );
   deshacer();
   cerrar(7000);
