@@ -15,6 +15,7 @@ import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
 import { guardarDatosCliente } from './clientes.ts';
 import { guardarInformeChofer } from './informes.ts';
 import { cargarPedidoCelular, rechazarPedidoCelular } from './pedidos.ts';
+import { anotarRechazo } from './remitente.ts';
 import { descifrarPedido } from './sobre.ts';
 import {
   buscarVinculo,
@@ -131,10 +132,14 @@ function atender(
   sellado: Sellado,
 ): 'pedido' | 'informe' | 'nada' {
   const persona = obtenerFilaUsuario(db, vinculo.usuarioId);
-  if (!persona) return 'nada';
+  const esPedido = vinculo.tipo === 'preventista' && !mensaje.datosCliente;
+  if (!persona) {
+    const motivo = 'La copia que se restauró no tenía a esa persona.';
+    if (esPedido) anotarRechazo(db, { persona: { nombre: 'alguien' } }, 'pedido', motivo);
+    return 'nada';
+  }
   const de = { vinculoId: vinculo.id, persona, mensajeId: sellado.id };
   const pedido = { ...mensaje, items: sinArticulosDeOtros(db, mensaje), ref: sellado.ref };
-  const esPedido = vinculo.tipo === 'preventista' && !mensaje.datosCliente;
 
   const noVale =
     porQueNoVale(vinculo, persona, puede(persona, vinculo.tipo)) ??

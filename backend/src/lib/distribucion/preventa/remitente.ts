@@ -26,7 +26,7 @@ export function esRechazo(error: unknown): error is ErrorUsuario {
 /** Nobody is there to read the refusal: the owner finds it in the activity list. */
 export function anotarRechazo(
   db: Base,
-  { persona }: Remitente,
+  { persona }: { persona: Pick<FilaUsuario, 'nombre'> },
   que: 'pedido' | 'cliente',
   motivo: string,
 ): void {

@@ -154,11 +154,13 @@ test('a pull that a restore overtook takes nothing; the next one does, and tells
 });
 
 test('after a restore, a phone linked since the copy goes on, and means nobody who got an id again', async () => {
-  const { db, dueno, contratar, traer, almacen, cerveza, pedido, actividad } = await mayoristaConCelulares();
+  const { db, dueno, contratar, conTelefono, traer, almacen, cerveza, pedido, actividad } =
+    await mayoristaConCelulares();
   const persona = await contratar('Beto Ruiz', { preventa: 'ver' });
   const copia = await copiaManual(dueno);
   const vinculo = await persona.post('/preventa', { tipo: 'preventista', pin: PIN_PROPIO });
   const beto = await telefonoDe<CatalogoPreventista>(vinculo.cuerpo.link);
+  const nueva = await conTelefono('preventista', 'Caro Sosa');
   const altas = (nombre: string, articulo: string) => [
     guardarCliente(db, null, { nombre }, AUTOR).id,
     unica(producto(db, articulo)),
@@ -171,10 +173,12 @@ test('after a restore, a phone linked since the copy goes on, and means nobody w
 
   const items = [cerveza, vino].map((varianteId) => ({ varianteId, cantidad: 1 }));
   for (const clienteId of [bar, almacen]) await beto.mandar({ clienteId, items, segun });
+  await nueva.mandar({ clienteId: almacen, items, segun });
   expect((await traer()).cargados).toBe(1);
   expect(pedido(1)).toMatchObject({ clienteId: almacen, items: [{ varianteId: cerveza }] });
   expect(actividad('pedido_celular_rechazado')).toEqual([
     'No se pudo cargar un pedido que mandó BETO RUIZ desde el celular: La copia que se restauró no tenía a su cliente.',
+    'No se pudo cargar un pedido que mandó alguien desde el celular: La copia que se restauró no tenía a esa persona.',
   ]);
   await beto.mandar({ clienteId: bar, items, segun: (await beto.catalogo()).generado });
   expect((await traer()).cargados).toBe(1);
