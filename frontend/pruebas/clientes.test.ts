@@ -163,6 +163,26 @@ test('a discount is typed with the same keys for a customer who has benefits, wh
   await total('$ 800,00');
 });
 
+test('whoever owes it is told the total that their prices and their discount change, and none in between', async () => {
+  const comercio = await comercioConPantallas('supermercado');
+  const { dueno } = comercio;
+  const { id, codigo } = await cargar(dueno, 'Yerba', 1000, '7790000000017');
+  const { id: listaId } = (await dueno.post('/catalogos/listas', { nombre: 'Mayorista' })).cuerpo;
+  await dueno.patch(`/productos/${id}`, { precios: { [listaId]: 800_00 } });
+  await dueno.put('/clientes/frecuentes/config', { descuentoFijo: { activo: true } });
+  await dueno.post('/clientes', { nombre: 'Rosa Díaz', listaId, descuentoPorcentaje: 10 });
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total } = mirarMostrador(pagina);
+  await listo();
+  await escanear(codigo);
+  await total('$ 1.000,00');
+  await pulsar('Enter', 'f');
+  await pagina.getByLabel('A quién').waitFor();
+  await teclear('rosa');
+  await pulsar('Enter');
+  await dice(pagina.getByRole('dialog')).toMatch(/\$ 720,00.*Ya no son \$ 1\.000,00/s);
+});
+
 test('a sale stays with the customer who was chosen, also where an earlier main PC sends all of them', async () => {
   const comercio = await comercioConPantallas('kiosco');
   const { db, dueno } = comercio;

@@ -76,12 +76,13 @@ export async function ponerClienteDe({ clienteId, cliente, telefono }: Traido['d
   if (!registrado) cambiar((b) => ({ ...b, nombre: cliente ?? undefined, telefono: telefono ?? undefined }));
 }
 
-/** With their price list, and what each area keeps of them. */
+/** With their prices, all at once: nobody is told a total of somebody else's. */
 export async function ponerCliente(cliente: Cliente | undefined): Promise<void> {
   const cambiarla = paraEstaVenta();
   const comprador = cliente && (await compradorDe(cliente));
-  cambiarla((b) => conCliente(b, comprador));
-  await ponerPrecios();
+  const { renglones, listaId } = conCliente(borrador.leer(), comprador);
+  const precios = await leerPrecios(renglones, listaId);
+  cambiarla((b) => conPrecios(conCliente(b, comprador), precios));
 }
 
 async function compradorDe(cliente: Cliente): Promise<Comprador> {
