@@ -184,6 +184,16 @@ test('a car wash without subscriptions loads its first and sells it', async () =
   await pulsar('Enter');
   await caja.registrada(1);
   expect(await leer('/vehiculos/abonos')).toMatchObject([{ cliente: 'ANA PAZ', quedan: 4 }]);
+
+  // Whose it is may make it another amount than the one that somebody has in hand.
+  await t.dueno.put('/clientes/frecuentes/config', { descuentoFijo: { activo: true } });
+  await t.dueno.patch('/clientes/1', { descuentoPorcentaje: 10 });
+  await teclear('abono\n');
+  await caja.total('$ 60.000,00');
+  await pulsar('F9');
+  await dice(ventana).toContain('¿De quién es el abono?');
+  await teclear('ana paz\n');
+  await dice(ventana).toMatch(/\$ 54\.000,00.*Ya no son \$ 60\.000,00/s);
 });
 
 test("a car wash's car is priced by its size, charged to nobody by name, and comes back with two keys", async () => {

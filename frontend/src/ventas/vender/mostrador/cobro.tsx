@@ -63,12 +63,17 @@ async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
   const retoma = pagoEnCamino() !== undefined;
   const cambio = retoma ? undefined : await queCambio();
-  let rechazado: PropsCobro['rechazado'] = cambio && { cierre: {}, rechazo: cambio };
+  let config = await leerConfig();
+  const antes = sumasDe(borrador.leer(), config);
   for (const { antesDeCobrar } of retoma ? [] : PASOS) {
     if (antesDeCobrar && !(await antesDeCobrar(borrador.leer(), ponerCliente))) return;
   }
-  let config = await leerConfig();
-  const { faltaCentavos: importeCentavos } = sumasDe(borrador.leer(), config);
+  config = configALaVista() ?? config;
+  const sumas = sumasDe(borrador.leer(), config);
+  // Whoever was named on the way may pay another price.
+  const rechazo = cambio ?? cambioDe(antes, sumas, config, 0);
+  let rechazado: PropsCobro['rechazado'] = rechazo && { cierre: {}, rechazo };
+  const { faltaCentavos: importeCentavos } = sumas;
   // A sale that is entered again was paid in its own way.
   const enEfectivo = justo && !retoma && !rechazado && !borrador.leer().deNuevo && importeCentavos > 0;
   let cierre: Cierre | undefined = enEfectivo ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
