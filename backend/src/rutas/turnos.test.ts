@@ -25,7 +25,8 @@ test("a workshop's appointment names its vehicle and takes the price of its size
   const dar = (datos: object) => bien(dueno.post('/turnos', { ...CUANDO, clienteId, vehiculoId, ...datos }));
 
   expect(await bien(dueno.get('/turnos/servicios'))).toMatchObject([{ nombre: 'Pulido' }]);
-  expect(await dar({ productoId })).toMatchObject({
+  const pulido = await dar({ productoId });
+  expect(pulido).toMatchObject({
     servicio: 'Pulido',
     precioCentavos: 1500,
     precioAcordado: false,
@@ -45,6 +46,14 @@ test("a workshop's appointment names its vehicle and takes the price of its size
   const ajeno = await dar({ productoId, clienteId: cliente(db, 'OMAR SUR') });
   expect(ajeno).toMatchObject({ vehiculoId: null, mascota: null, precioCentavos: 1000 });
   expect(await bien(dueno.get('/turnos?desde=2026-03-31'))).toHaveLength(4);
+
+  // Moved once its service is no longer offered, it costs what the customer was told.
+  await bien(dueno.post(`/productos/${productoId}/borrar`));
+  const cambio = { ...pulido, precioCentavos: null, hora: '12:00' };
+  expect(await bien(dueno.put(`/turnos/${pulido.id}`, cambio))).toMatchObject({
+    servicio: 'Pulido',
+    precioCentavos: 1500,
+  });
 });
 
 test('what is wrong with an appointment is said, and nothing is saved', async () => {

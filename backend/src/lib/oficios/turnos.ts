@@ -74,14 +74,19 @@ export function obtenerTurno(db: Base, id: number): Turno {
 
 /** Gives a new one when `id` is null. What is left out is emptied, except for who attends it. */
 export function guardarTurno(db: Base, id: number | null, datos: Campos, usuarioId: number): Turno {
-  const leido = validar(db, datos);
+  const turno = id === null ? undefined : obtenerTurno(db, id);
+  const leido = validar(db, datos, turno);
   const cuando = `${formatearDia(leido.fecha)} a las ${leido.hora}`;
   return transaccion(db, () => {
-    if (id !== null) {
-      const turno = obtenerTurno(db, id);
+    if (turno) {
       if (turno.estado === 'cobrado') throw yaSeCobro('Si hay que cambiarlo, anulá la venta desde Caja.');
       const descripcion = `Cambió el turno de ${deQuien(leido)}: ${cuando}`;
-      return cambiar(db, id, leido, { usuarioId, entidad: 'turno_cambio', descripcion, antes: { turno } });
+      return cambiar(db, turno.id, leido, {
+        usuarioId,
+        entidad: 'turno_cambio',
+        descripcion,
+        antes: { turno },
+      });
     }
     const ahora = new Date().toISOString();
     const nuevo = insertar(db, 'turnos', {
@@ -251,7 +256,7 @@ const deQuien = ({ mascota, cliente }: Pick<Turno, 'mascota' | 'cliente'>) => ma
 
 // --- What a request says, as columns. An id that names nothing is dropped, and what was typed stays. ---
 
-function validar(db: Base, datos: Campos) {
+function validar(db: Base, datos: Campos, antes: Turno | undefined) {
   const { fecha, hora } = datos;
   if (!esDia(fecha)) throw new ErrorUsuario('Elegí el día del turno.');
   if (typeof hora !== 'string' || !/^([01]\d|2[0-3]):[0-5]\d$/.test(hora)) {
@@ -266,7 +271,7 @@ function validar(db: Base, datos: Campos) {
     duracion_min: duracion,
     ...cliente,
     ...traido,
-    ...leerServicio(db, datos, traido.vehiculo_id),
+    ...leerServicio(db, datos, traido.vehiculo_id, antes),
     notas: textoOpcional(datos.notas, 300),
     ...(datos.atiende !== undefined && { atiende: mayusculasOpcional(datos.atiende, 60) }),
   };
@@ -303,7 +308,7 @@ function leerLoQueTrae(db: Base, datos: Campos, clienteId: number | null) {
   };
 }
 
-function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
+function leerServicio(db: Base, datos: Campos, vehiculoId: number | null, antes: Turno | undefined) {
   const producto = fila<{ id: number; nombre: string; precio: number }>(
     db,
     sql`SELECT id, nombre, precio_centavos AS precio FROM productos WHERE id = ${idOpcional(datos.productoId)} AND activo = 1`,
@@ -315,6 +320,8 @@ function leerServicio(db: Base, datos: Campos, vehiculoId: number | null) {
     const varianteId = primeraVariante(db, producto.id);
     precio ??= vehiculoId && varianteId ? precioParaVehiculo(db, varianteId, vehiculoId) : producto.precio;
   }
+  // What it was booked for is no longer offered: it costs what the customer was told.
+  if (antes?.precioAcordado === false && antes.servicio === servicio) precio ??= antes.precioCentavos;
   // A workshop books a car to look at it, before anybody knows what it needs.
   if (datos.vehiculoId !== undefined) {
     servicio ??= 'Revisión';
