@@ -180,7 +180,7 @@ export function crearAbonosDeVenta(
   if (vendidos.length > 0 && clienteId === null) {
     throw new ErrorUsuario(
       'Elegí el cliente: el abono queda a su nombre.',
-      'Tocá "Cliente" (F9) antes de cobrar.',
+      'Tocá "Elegir el cliente" (F3) antes de cobrar.',
     );
   }
   const creado = new Date().toISOString();
