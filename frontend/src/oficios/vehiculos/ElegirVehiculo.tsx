@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { enMayuscula, nombrePersona } from '#shared/formato.ts';
+import { dominioValido } from '#shared/rodados.ts';
 import {
   LARGO_MINIMO_PATENTE,
   mostrarPatente,
@@ -33,24 +34,30 @@ export function comoPatente(buscado: string): string | null {
 
 /** What was looked for in vain may have been its plate, its owner or its model: a new one starts with that. */
 export function porAgregar(q: string, de?: Persona): { titulo: string; conLoSuyo(): Promise<DelNuevo> }[] {
-  const patente = comoPatente(q) ?? (/\p{L}/u.test(q) ? null : q);
+  const conLetras = /\p{L}/u.test(q);
+  const patente = comoPatente(q) ?? (conLetras ? null : q);
+  const formas = [];
   if (patente) {
-    return [{ titulo: `Agregar el ${mostrarPatente(patente)}`, conLoSuyo: async () => ({ patente, de }) }];
+    formas.push({
+      titulo: `Agregar el ${mostrarPatente(patente)}`,
+      conLoSuyo: async () => ({ patente, de }),
+    });
+    if (dominioValido(patente)) return formas;
   }
-  const modelo = enMayuscula(q);
-  const suModelo = {
-    titulo: `Agregar un vehículo modelo «${modelo}»`,
-    conLoSuyo: async () => ({ modelo, de }),
-  };
-  if (de?.nombre) return [suModelo];
-  const nombre = nombrePersona(q);
-  return [
-    {
+  // "Peugeot 504" could be a plate from abroad.
+  if (conLetras && !de?.nombre) {
+    const nombre = nombrePersona(q);
+    formas.push({
       titulo: `Agregar un vehículo de ${nombre}`,
       conLoSuyo: async () => ({ de: await quienSeLlama(nombre) }),
-    },
-    suModelo,
-  ];
+    });
+  }
+  const modelo = enMayuscula(q);
+  formas.push({
+    titulo: `Agregar un vehículo modelo «${modelo}»`,
+    conLoSuyo: async () => ({ modelo, de }),
+  });
+  return formas;
 }
 
 /** By plate, model or owner. One that isn't there yet is added on the spot. */
