@@ -149,7 +149,7 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
     ]);
 });
 
-test('a vehicle that nobody finds by its owner is added as theirs', async () => {
+test('a vehicle that nobody finds by its model or its owner is added as theirs', async () => {
   const t = await local('taller', '/ordenes', async ({ dueno }) => {
     for (const nombre of ['Ana Ruiz', 'Ana Ruiz Paz']) await dueno.post('/clientes', { nombre });
   });
@@ -157,6 +157,9 @@ test('a vehicle that nobody finds by its owner is added as theirs', async () => 
   await pagina.getByText('No hay órdenes abiertas').waitFor();
   await pulsar('F2');
   await enCampo('Vehículo');
+  await teclear('peugeot 504');
+  await pagina.getByRole('option', { name: 'Agregar un vehículo modelo «Peugeot 504»' }).waitFor();
+  await pulsar('Control+a');
   await teclear('ana ruiz');
   await pagina.getByRole('option', { name: 'Agregar un vehículo de ANA RUIZ' }).waitFor();
   await pulsar('Enter');
@@ -166,6 +169,30 @@ test('a vehicle that nobody finds by its owner is added as theirs', async () => 
   await pulsar('Control+Enter');
   await dice(ventana).toContain('Nueva orden · AB 123 CD');
   expect(await leer('/vehiculos')).toMatchObject([{ patente: 'AB123CD', cliente: 'ANA RUIZ', clienteId: 1 }]);
+});
+
+test('a car that was taken off the list since it was booked is added anew for its order', async () => {
+  const t = await local('taller', '/agenda', async ({ dueno }) => {
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Ruiz' })).cuerpo;
+    await dueno.post('/vehiculos', { clienteId, patente: 'AB123CD', marca: 'Fiat', modelo: 'Uno' });
+    await dueno.post('/turnos', { fecha: dentroDe(0), hora: '10:00', clienteId, vehiculoId: 1 });
+    await dueno.post('/vehiculos/1/baja');
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
+  await pagina.getByRole('row', { name: /ANA RUIZ/ }).click();
+  await dice(ventana).toContain('Sin precio');
+  await pulsar('F4');
+  await dice(ventana).toContain('Fiat Uno · AB 123 CD se dio de baja.');
+  await enCampo('Vehículo');
+  await teclear('ab123cd');
+  await pagina.getByRole('option', { name: /^Agregar el AB 123 CD/ }).waitFor();
+  await pulsar('Enter');
+  await dice(ventana).toContain('Nuevo vehículo');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('Nueva orden · AB 123 CD');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('Orden N.º 1');
+  expect(await leer('/ordenes/1')).toMatchObject({ vehiculoId: 2, cliente: 'ANA RUIZ', pedido: 'Revisión' });
 });
 
 test('a car wash without subscriptions loads its first and sells it', async () => {

@@ -47,6 +47,7 @@ export interface Vehiculo {
   avisado: string | null;
   ultimaVisita: string | null;
   tamano: Tamano | null;
+  activo: 0 | 1;
 }
 
 /** Also one that was switched off. */
@@ -244,7 +245,7 @@ const VEHICULOS = sql`
          v.proximo_detalle AS proximoDetalle, v.avisado,
          (SELECT MAX(o.entregado) FROM ordenes_trabajo o INDEXED BY ix_ordenes_visitas
           WHERE o.vehiculo_id = v.id AND o.estado = 'entregada' AND o.activo = 1) AS ultimaVisita,
-         v.tamano
+         v.tamano, v.activo
   FROM vehiculos v JOIN clientes c ON c.id = v.cliente_id`;
 
 function leerVehiculo(datos: Campos) {

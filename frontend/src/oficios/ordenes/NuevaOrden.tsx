@@ -33,7 +33,7 @@ export function NuevaOrden(props: Props) {
   const { tiene } = useSesion();
   const { alCerrar } = props;
   const faltaTamano = useFaltaTamano();
-  const [vehiculo, elegir] = useState(props.vehiculo);
+  const [vehiculo, elegir] = useState(props.vehiculo?.activo ? props.vehiculo : undefined);
   if (vehiculo && faltaTamano(vehiculo)) {
     return <PedirTamano vehiculo={vehiculo} alResponder={elegir} alCerrar={alCerrar} />;
   }
@@ -41,7 +41,15 @@ export function NuevaOrden(props: Props) {
   return tiene('taller_bicis') ? (
     <QueBici conocido={props.de ?? NADIE} alElegir={elegir} alCerrar={alCerrar} />
   ) : (
-    <Dialogo titulo="Nueva orden" subtitulo="Empezá por la patente." alCerrar={alCerrar}>
+    <Dialogo
+      titulo="Nueva orden"
+      subtitulo={
+        props.vehiculo
+          ? `${etiquetaDe(props.vehiculo)} se dio de baja. Agregalo de nuevo, o elegí otro.`
+          : 'Empezá por la patente.'
+      }
+      alCerrar={alCerrar}
+    >
       <ElegirVehiculo de={props.de} alElegir={elegir} />
     </Dialogo>
   );
