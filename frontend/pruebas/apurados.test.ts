@@ -36,10 +36,13 @@ test('nothing is sent without the article that was just picked', async () => {
   await escanear(codigo);
   await dice(dialogo.getByLabel('Total')).toBe('$ 100,00');
   await pulsar('Enter');
-  const contestar = await demorar(pagina, `/productos/${id}`);
+  const contestar = [await demorar(pagina, '/productos?*'), await demorar(pagina, `/productos/${id}`)];
   await teclear('martillo');
   await pulsar('Enter', 'Enter', 'Control+Enter');
-  contestar();
+  for (const esto of contestar) {
+    await pagina.waitForTimeout(200);
+    esto();
+  }
   await dice(dialogo).toMatch(/Presupuesto N.º 1.*Martillo/s);
 });
 

@@ -21,6 +21,7 @@ import {
 } from 'react';
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
 import { deMemoria, PARA_LEER_MS } from '@/nucleo/teclado/gesto.ts';
 import { Tecla } from './Boton.tsx';
@@ -106,6 +107,8 @@ export function Elegir({
   const combo = useCombobox();
   /** The keys that were pressed before the answer, or what was chosen, was there. */
   const apuradas = useRef<string[]>([]);
+  /** Tells the form, which waits for an early Enter, that it was answered. */
+  const contestar = useRef<(tomo: boolean) => void>(undefined);
   const eligiendo = useRef(false);
   const leidasDesde = useRef(0);
   const [respondido, setRespondido] = useState('');
@@ -132,13 +135,35 @@ export function Elegir({
     } finally {
       apuradas.current = [];
       eligiendo.current = false;
+      responder();
     }
   }
 
-  function tomarSiEsUna(despues?: string[]): void {
+  function tomarSiEsUna(despues?: string[]): boolean {
     const [primera, segunda] = opciones;
-    if (!segunda || segunda.nueva || segunda.parecida) elegir(primera, despues);
+    if (!primera || (segunda && !segunda.nueva && !segunda.parecida)) return false;
+    elegir(primera, despues);
+    return true;
   }
+
+  /** No list is sent without what an early Enter was to add to it. */
+  function apurar(tecla: string): void {
+    apuradas.current.push(tecla);
+    if (tecla !== 'Enter' || alQuitar || !atrasadas || contestar.current) return;
+    leerAntesDeMandar(
+      new Promise<boolean>((listo) => {
+        contestar.current = listo;
+      }),
+    );
+  }
+
+  function responder(tomo = false): void {
+    contestar.current?.(tomo);
+    contestar.current = undefined;
+  }
+  const olvidar = useEffectEvent(() => responder());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is the reason, or none any more.
+  useEffect(() => () => olvidar(), [buscado]);
 
   // Before the next key can find the earlier text's mark on a guess.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
@@ -151,13 +176,12 @@ export function Elegir({
     const [tecla, ...despues] = apuradas.current;
     apuradas.current = [];
     leidasDesde.current = performance.now() + (tecla ? PARA_LEER_MS : 0);
-    if (soloNueva) return;
-    if (adivina) {
-      const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEER_MS);
-      return () => clearTimeout(reloj);
-    }
-    combo.selectFirstOption();
-    if (tecla === 'Enter') tomarSiEsUna(despues);
+    const esLoEscrito = !soloNueva && !adivina;
+    if (esLoEscrito) combo.selectFirstOption();
+    responder(esLoEscrito && tecla === 'Enter' && tomarSiEsUna(despues));
+    if (!adivina || soloNueva) return;
+    const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEER_MS);
+    return () => clearTimeout(reloj);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other options, or an open list, are the reasons.
   useEffect(() => (atrasadas ? undefined : alLlegar()), [atrasadas, claves, adivina, abierto]);
@@ -186,16 +210,16 @@ export function Elegir({
           }}
           onKeyDownCapture={(evento) => {
             if (buscado === '') return;
-            // It sends the form, as its button does: what is searched for, to go into a list, is no answer.
+            // It sends the form, as its button does: what is searched for, to go into a list, is no answer yet.
             if (evento.key === 'Enter' && evento.ctrlKey && !alQuitar && evento.currentTarget.form) {
               combo.resetSelectedOption();
-              alBuscar('');
+              if (!contestar.current) alBuscar('');
               return;
             }
             const esEnter = evento.key === 'Enter';
             if (evento.key === 'Escape') alBuscar('');
             else if (!esEnter && !/^Arrow(Up|Down)$/.test(evento.key)) return;
-            else if (atrasadas || eligiendo.current) apuradas.current.push(evento.key);
+            else if (atrasadas || eligiendo.current) apurar(evento.key);
             else if (esEnter && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
             else if (evento.timeStamp >= leidasDesde.current && (opciones.length > 0 || !esEnter)) return;
             else if (esEnter) alApurarse ? alApurarse() : tomarSiEsUna();
@@ -203,7 +227,7 @@ export function Elegir({
             evento.stopPropagation();
           }}
           onFocus={({ currentTarget }) => currentTarget.select()}
-          onBlur={() => alBuscar('')}
+          onBlur={() => contestar.current || alBuscar('')}
           {...campo}
         />
       </Combobox.Target>

@@ -16,11 +16,11 @@ export const siguioEscribiendo = () => escribio;
 export const enLectura = (): Promise<boolean> | undefined =>
   pendientes.size === 0 ? undefined : Promise.all(pendientes).then((todas) => todas.every(Boolean));
 
-/** No form is sent without it. A failure is told. */
+/** No form is sent without it, nor when it gives false: it came to nothing. A failure is told. */
 export function leerAntesDeMandar(lectura: Promise<unknown>): void {
   escribio = false;
   const esta = lectura.then(
-    () => conLoDibujado(true),
+    (leido) => conLoDibujado(leido !== false),
     (falla) => {
       avisarFalla(falla);
       return false;
