@@ -19,6 +19,7 @@ import {
   type Operacion,
   obtenerOperacion,
   operacionAbierta,
+  operacionAnulada,
   type PagoOperacion,
 } from './ficha.ts';
 import { anotarPago, quitarPago } from './pagos.ts';
@@ -180,6 +181,7 @@ function resolverTomas(
 export const deshacerOperacion: Deshacedor = (db, { antes }, quien) => {
   const operacion = operacionDelCambio(db, antes);
   const { numero, estado, unidadId, pagos, tomas } = operacion;
+  if (estado === 'anulada') throw operacionAnulada();
   if (estado !== 'reservada')
     throw new ErrorUsuario('Esa operación ya avanzó.', 'Anulala desde Operaciones.');
   verificarSinCuotas(operacion);

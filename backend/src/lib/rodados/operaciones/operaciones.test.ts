@@ -377,7 +377,7 @@ test('the list and its sheet go by state, days and search', async () => {
   expect((await planilla('/operaciones/exportar', vendedor))[0]).toHaveLength(17);
 });
 
-test('what went away with an undone reservation is not undone a second time', async () => {
+test('what went away with an undone or annulled reservation is not undone a second time', async () => {
   const { dueno, unidad, clienteId, deshacer } = await agenciaDePrueba();
   const reserva = await dueno.post('/operaciones', { unidadId: await unidad(), clienteId });
   const usado = { marca: 'Ford', modelo: 'Ka', dominio: 'KKK111', valorCentavos: 500 };
@@ -386,7 +386,9 @@ test('what went away with an undone reservation is not undone a second time', as
     await dueno.post('/operaciones/1/tomas', usado),
   ];
   bien(await deshacer(reserva));
-  for (const cambio of cambios)
+  const otra = await dueno.post('/operaciones', { unidadId: 1, clienteId });
+  await dueno.post('/operaciones/2/anular', { motivo: 'Desistió' });
+  for (const cambio of [...cambios, otra])
     expect(rechazo(await deshacer(cambio))).toBe('400 Esa operación está anulada.');
 });
 
