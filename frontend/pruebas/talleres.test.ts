@@ -202,7 +202,9 @@ test('a car wash without subscriptions loads its first and sells it', async () =
   expect(await t.barreras()).toEqual([]);
   await pulsar('F2');
   await enCampo('Nombre');
-  await teclear('Abono de cuatro\n60000\n');
+  await teclear('Abono de diez\n60000\n');
+  await enCampo('Cuántos lavados trae');
+  await teclear('10\n');
   await caja.total('$ 60.000,00');
   await pulsar('Enter');
   await dice(ventana).toContain('¿De quién es el abono?');
@@ -210,7 +212,7 @@ test('a car wash without subscriptions loads its first and sells it', async () =
   await caja.dialogo('¿Cómo paga?');
   await pulsar('Enter');
   await caja.registrada(1);
-  expect(await leer('/vehiculos/abonos')).toMatchObject([{ cliente: 'ANA PAZ', quedan: 4 }]);
+  expect(await leer('/vehiculos/abonos')).toMatchObject([{ cliente: 'ANA PAZ', quedan: 10 }]);
 
   // Whose it is may make it another amount than the one that somebody has in hand.
   await t.dueno.put('/clientes/frecuentes/config', { descuentoFijo: { activo: true } });

@@ -33,7 +33,7 @@ export const PRODUCTO: Agregado = {
 };
 
 const NADA: Estetica = { preciosTamano: {}, abono: null };
-const ABONO = { lavados: 4, servicioId: null };
+const ABONO = { lavados: null, servicioId: null };
 
 /** What its form starts with for a new one. */
 export const NUEVO_ABONO = { controlaStock: false, estetica: { ...NADA, abono: ABONO } };
@@ -92,6 +92,7 @@ function QueTrae({ abono, alCambiar }: { abono: Abono; alCambiar(abono: Abono): 
     <SimpleGrid cols={2} spacing="sm">
       <CampoNumero
         label="Cuántos lavados trae"
+        required
         valor={lavados}
         alCambiar={(otros) => alCambiar({ ...abono, lavados: otros })}
       />
