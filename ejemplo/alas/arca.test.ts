@@ -15,6 +15,7 @@ test.each([
   expect(await resumenFacturas(db)).toEqual({
     pendientes: 0,
     rechazadas: 1,
+    retenidas: 0,
     ventasSinFactura: 0,
     configurada: true,
   });
