@@ -34,9 +34,9 @@ const NO_ABREN =
 const PASOS = 4;
 
 /**
- * Goes through every form and every search behind every button and every list's first row of all that is in the menu, or on the pages
- * before it, each of them once. `revisar` may send it: what it changes is taken back before the next one. What is in
- * `vistos` was opened already, and what it opens goes there.
+ * Goes through every form and every search behind every button and every list's first row of all that is in the menu,
+ * or on the pages before it, each of them once. `revisar` may send it: what it changes is taken back before the next
+ * one. What is in `vistos` was opened already, and what it opens goes there.
  */
 export async function recorrerFormularios(
   puesto: Puesto,

@@ -27,7 +27,7 @@ interface Props extends PropsDelCampo {
 export const etiquetaDe = (v: Vehiculo) => conSuPatente({ vehiculo: nombreVehiculo(v), patente: v.patente });
 
 /** What was typed, when it can be a plate and not a name. */
-export function comoPatente(buscado: string): string | null {
+function comoPatente(buscado: string): string | null {
   const patente = normalizarPatente(buscado);
   return patente && patente.length >= LARGO_MINIMO_PATENTE && /\d{3}/.test(patente) ? patente : null;
 }

@@ -36,8 +36,9 @@ const CONFIG = ['/ventas/config'];
 export const configALaVista = () => consultas.getQueryData<ConfigVentas>(CONFIG);
 
 /** For what lies over that screen, and must say the same. */
-export const useConfigALaVista = () =>
-  useSyncExternalStore((avisar) => consultas.getQueryCache().subscribe(avisar), configALaVista);
+export const useConfigALaVista = () => useSyncExternalStore(alLeerAlgo, configALaVista);
+
+const alLeerAlgo = (avisar: () => void) => consultas.getQueryCache().subscribe(avisar);
 
 /** The same, unless it is from another day: promotions begin and end with it. */
 export async function leerConfig({ deNuevo = false } = {}): Promise<ConfigVentas> {
