@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
 import { obtenerOCrearProveedor } from './catalogos.ts';
 import { limpiarCodigos, ponerCodigo } from './codigos.ts';
+import { modificarProducto } from './productos/guardar.ts';
 import { leerCodigo } from './productos/leerCodigo.ts';
+import { moverStock } from './stock.ts';
 
 test('a list of codes keeps each code once, with a kind that the shop uses', () => {
   const escritos = [
@@ -40,6 +42,34 @@ test('a scan finds the product of a label, with or without leading zeros, then t
   expect(leer('2099999010001')).toEqual([entero.id, undefined]);
   expect(leer('2001234015004', new Set())).toEqual([undefined, undefined]);
   expect(leer('1234')).toEqual([queso.id, undefined]);
+});
+
+test('a scale prints 00715 for what was loaded as 715, whatever kind of code somebody made of it', () => {
+  const db = baseConDueno();
+  const jamon = producto(db, 'Jamón', { unidad: 'kg', codigos: [{ codigo: '715', tipo: 'interno' }] });
+  expect(leerCodigo(db, '2000715012501', TODAS)).toMatchObject({
+    producto: { id: jamon.id },
+    balanza: { cantidad: 1.25 },
+  });
+});
+
+test('a code says a size only where it is of that size alone', () => {
+  const db = baseConDueno();
+  const remera = producto(db, 'Remera', { codigos: [{ codigo: '779' }], stockInicial: 2 });
+  const dice = (codigo: string) => leerCodigo(db, codigo, TODAS).varianteId;
+  const agregar = (talle: string) =>
+    modificarProducto(db, remera.id, { variantes: [{ talle }] }, AUTOR, TODAS).variantes.at(-1)?.id ?? 0;
+  expect(dice('779')).toBe(unica(remera));
+
+  // Of what was there before it came in sizes, some is left.
+  const s = agregar('S');
+  expect(dice('779')).toBeNull();
+  moverStock(db, unica(remera), -3, causa('ajuste'));
+  expect(dice('779')).toBe(s);
+  agregar('M');
+  expect(dice('779')).toBeNull();
+  ejecutar(db, sql`INSERT INTO codigos (variante_id, codigo, creado) VALUES (${s}, 'R-S', '')`);
+  expect(dice('R-S')).toBe(s);
 });
 
 test('suppliers get the next number, or the one that was typed if nobody has it', () => {

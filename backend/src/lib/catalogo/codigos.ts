@@ -44,18 +44,28 @@ export function limpiarCodigos(valor: unknown, funciones: ReadonlySet<Funcion>):
   return [...limpios.values()];
 }
 
+/**
+ * The size and colour that a code of the variant `v` says. Null where it says the product alone: one barcode may stand
+ * for all its sizes, and stays with what the product is without any.
+ */
+export const VARIANTE_DICHA = sql`
+  IIF(v.activo = 1 AND (v.talle <> '' OR v.color <> ''), v.id,
+    (SELECT CASE WHEN COUNT(*) = 0 THEN v.id WHEN COUNT(*) = 1 AND v.stock <= 0 THEN MAX(otra.id) END
+     FROM variantes otra
+     WHERE otra.producto_id = v.producto_id AND otra.activo = 1 AND (otra.talle <> '' OR otra.color <> '')))`;
+
 interface PortadorDelCodigo {
   productoId: number;
-  varianteId: number;
+  varianteId: number | null;
   nombre: string;
   activo: 0 | 1;
 }
 
-/** The one product that has the code. A switched-off product keeps its codes. */
+/** The one product that has the code, and the size that it says. A switched-off product keeps its codes. */
 export function quienTieneElCodigo(db: Base, codigo: string): PortadorDelCodigo | undefined {
   return fila<PortadorDelCodigo>(
     db,
-    sql`SELECT p.id AS productoId, v.id AS varianteId, p.nombre, p.activo
+    sql`SELECT p.id AS productoId, ${VARIANTE_DICHA} AS varianteId, p.nombre, p.activo
         FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE c.codigo = ${codigo} AND c.activo = 1`,
   );

@@ -1,42 +1,53 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { LecturaBalanza } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, lista, sql } from '../../../db/sql.ts';
-import { leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';
+import { fila, lista, sql } from '../../../db/sql.ts';
+import { leerEtiquetaBalanza, quienTieneElCodigo, VARIANTE_DICHA } from '../codigos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 
-export interface CodigoLeido {
-  producto: FichaProducto | null;
+/** What a code says. Whoever takes codes goes by this; where the size is missing, a person is asked. */
+interface Dicho {
+  productoId: number;
+  /** Null where the code stands for several sizes or colours. */
+  varianteId: number | null;
   /** What the weighing scale printed beside the article number. */
   balanza?: LecturaBalanza;
 }
 
-/** The product of a scanned or typed code: the article of a weighing scale's label first, then the whole code. */
+export interface CodigoLeido extends Pick<Dicho, 'balanza'> {
+  producto: FichaProducto | null;
+  varianteId: number | null;
+}
+
+/** For the screens: with the whole record of the product. */
 export function leerCodigo(db: Base, codigo: string, funciones: ReadonlySet<Funcion>): CodigoLeido {
+  const dicho = queDice(db, codigo, funciones);
+  if (!dicho) return { producto: null, varianteId: null };
+  const { productoId, ...resto } = dicho;
+  return { producto: obtenerProducto(db, productoId), ...resto };
+}
+
+/** Of a scanned or typed code, among the products on sale: the article of a scale's label first, then the whole code. */
+export function queDice(db: Base, codigo: string, funciones: ReadonlySet<Funcion>): Dicho | undefined {
   const balanza = leerEtiquetaBalanza(db, codigo, funciones);
-  if (balanza) {
-    const { codigoArticulo } = balanza;
-    const id = productoActivo(db, codigoArticulo) ?? productoDeBalanza(db, codigoArticulo);
-    if (id !== undefined) return { producto: obtenerProducto(db, id), balanza };
-  }
-  const id = productoActivo(db, codigo);
-  return { producto: id === undefined ? null : obtenerProducto(db, id) };
+  const pesado = balanza && (enVenta(db, balanza.codigoArticulo) ?? sinSusCeros(db, balanza.codigoArticulo));
+  return pesado ? { ...pesado, balanza } : enVenta(db, codigo);
 }
 
-function productoActivo(db: Base, codigo: string): number | undefined {
+function enVenta(db: Base, codigo: string): Dicho | undefined {
   const portador = quienTieneElCodigo(db, codigo);
-  return portador?.activo ? portador.productoId : undefined;
+  return portador?.activo ? { productoId: portador.productoId, varianteId: portador.varianteId } : undefined;
 }
 
-/** Scales print "01234" for the article that somebody loaded as 1234, or the other way round. */
-function productoDeBalanza(db: Base, codigoArticulo: string): number | undefined {
+/** Scales print "00715" for the article that somebody loaded as 715, or the other way round. */
+function sinSusCeros(db: Base, codigoArticulo: string): Dicho | undefined {
   const sinCeros = codigoArticulo.replace(/^0+/, '');
   const conCeros = Array.from({ length: 41 - sinCeros.length }, (_, ceros) => '0'.repeat(ceros) + sinCeros);
-  return dato<number>(
+  return fila<Dicho>(
     db,
-    sql`SELECT p.id
+    sql`SELECT p.id AS productoId, ${VARIANTE_DICHA} AS varianteId
         FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE c.activo = 1 AND c.codigo IN (${lista(conCeros)}) AND c.tipo = 'balanza' AND p.activo = 1
-        ORDER BY c.id LIMIT 1`,
+        WHERE c.activo = 1 AND c.codigo IN (${lista(conCeros)}) AND p.activo = 1
+        ORDER BY c.tipo = 'balanza' DESC, c.id LIMIT 1`,
   );
 }

@@ -63,7 +63,7 @@ function encolar(entrada: Entrada): void {
   }, 'entrada');
 }
 
-interface Leido extends CodigoLeido {
+interface Leido extends Omit<CodigoLeido, 'varianteId'> {
   /** Of what was typed: the products of that name, and the first of them unless it is a guess. */
   deNombre?: { lista: ListaProductos; primero: FichaProducto | undefined } | undefined;
 }
