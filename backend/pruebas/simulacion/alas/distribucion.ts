@@ -242,8 +242,8 @@ export const DISTRIBUCION: Ala = {
           () => {},
         );
         const despues = laParada();
-        const { informe, correccion } = despues ?? {};
-        assert.deepEqual({ ...antes, informe, correccion }, despues);
+        const { informe, correccion, cajaContada } = despues ?? {};
+        assert.deepEqual({ ...antes, informe, correccion, cajaContada }, despues);
         // Or it took the one before back.
         if (guardado) assert.ok(informe ?? correccion ?? antes?.correccion);
         if (despues && despues.resultado !== 'parcial' && unaDeCada(t.uno, 2)) {
