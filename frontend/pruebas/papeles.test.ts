@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, producto, unica } from '#pruebas/catalogo.ts';
 import { columna, sql } from '#servidor/db/sql.ts';
+import { cambiarActivo } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { demorar } from './mostrador.ts';
@@ -28,6 +29,7 @@ async function mostrador(rubro: Rubro, camino: string) {
   return {
     ...puesto,
     ...articulos,
+    db,
     dueno,
     dialogo,
     caja,
@@ -85,7 +87,7 @@ test('a quote keeps its prices through an increase, and an order its deposit, un
 
   await m.dueno.patch(`/productos/${m.canilla.id}`, { precioCentavos: 2_500_000 });
   await pagina.reload();
-  await dice(dialogo).toMatch(/Con los precios de hoy\s+\$ 55\.000,00/);
+  await dice(dialogo).toMatch(/Con los precios de hoy\s+\$ 54\.000,00/);
   expect(await m.barreras()).toEqual([]);
   await pulsar('F4');
   await m.cobrarEnEfectivo('$ 45.000,00');
@@ -122,6 +124,30 @@ test('a quote keeps its prices through an increase, and an order its deposit, un
   expect(await leer('/encargos/1')).toMatchObject({ estado: 'entregado', senaDisponibleCentavos: 0 });
   expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(4_500_000 + 2_500_000);
   expect([m.stock('cable'), m.stock('canilla')]).toEqual([87.5, 2]);
+});
+
+test('a quote that is redone for a part of it takes its percentage off that part', async () => {
+  const m = await mostrador('ferreteria', '/presupuestos');
+  const { pagina, pulsar, dueno, dialogo } = m;
+  const total = dice(dialogo.getByLabel('Total'));
+  const { id } = (
+    await dueno.post('/presupuestos', {
+      items: [
+        { varianteId: unica(m.remera), cantidad: 1, precioUnitarioCentavos: 1_500_000 },
+        { varianteId: unica(m.canilla), cantidad: 1, precioUnitarioCentavos: 2_000_000 },
+        { varianteId: unica(m.cable), cantidad: 10, precioUnitarioCentavos: 80_000 },
+      ],
+      descuentoCentavos: 430_000,
+    })
+  ).cuerpo;
+  cambiarActivo(m.db, m.canilla.id, false, AUTOR);
+  await pagina.goto(`${pagina.url()}/${id}`);
+  await dice(dialogo).toContain('Presupuesto N.º 1');
+  await pulsar('r');
+  await total.toBe('$ 20.700,00');
+  await dialogo.getByLabel('Quitar Remera lisa').click();
+  await total.toBe('$ 7.200,00');
+  expect(await dialogo.getByLabel('Descuento', { exact: true }).inputValue()).toBe('10');
 });
 
 test('a quote for what the shop never had takes it in with two keys, and so does a scan', async () => {

@@ -19,7 +19,8 @@ export interface Inicial {
   renglones?: readonly Renglon[];
   cliente?: Persona | null;
   listaId?: number | null;
-  descuentoCentavos?: number;
+  /** Off the whole. */
+  porcentaje?: number | null;
   notas?: string | null;
 }
 

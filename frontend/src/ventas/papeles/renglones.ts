@@ -1,7 +1,7 @@
 import { redondear } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { totalRenglon } from '#shared/ventas.ts';
+import { entero, totalRenglon } from '#shared/ventas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 
 /** A line of a paper that is being written. */
@@ -57,6 +57,18 @@ export function totalDe(renglon: Renglon, listaId: number | null = null): number
 
 export function subtotalDe(renglones: readonly Renglon[], listaId: number | null = null): number {
   return sumarPor(renglones, (renglon) => totalDe(renglon, listaId));
+}
+
+/**
+ * A discount off the whole as the percentage that it is, so that each line takes its part along: 10, where 9.999 comes
+ * to the same.
+ */
+export function comoPorcentaje(descuentoCentavos: number, subtotalCentavos: number): number | null {
+  if (!(descuentoCentavos > 0 && subtotalCentavos > 0)) return null;
+  const exacto = (descuentoCentavos * 100) / subtotalCentavos;
+  const daLoMismo = (porcentaje: number) =>
+    entero((subtotalCentavos * porcentaje) / 100) === descuentoCentavos;
+  return [0, 1, 2].map((decimales) => redondear(exacto, decimales)).find(daLoMismo) ?? exacto;
 }
 
 /** More than this many of one article are a lot, which nobody takes or brings back piece by piece. */

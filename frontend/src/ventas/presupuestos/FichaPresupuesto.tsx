@@ -6,7 +6,7 @@ import type { Presupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { estadoDePresupuesto } from '#shared/papeles.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { totalBase } from '#shared/ventas.ts';
+import { entero } from '#shared/ventas.ts';
 import { articuloDe } from '@/catalogo/articulos.ts';
 import { useCatalogos } from '@/catalogo/catalogos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
@@ -26,7 +26,7 @@ import { puede, tiene, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { AlMostrador, EnlaceVenta, FilaArticulo } from '@/ventas/papeles/enFicha.tsx';
 import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import type { Inicial } from '@/ventas/papeles/Redaccion.tsx';
-import { renglonDe } from '@/ventas/papeles/renglones.ts';
+import { comoPorcentaje, renglonDe } from '@/ventas/papeles/renglones.ts';
 import { comoImpreso, importeDe } from '@/ventas/papeles/textos.ts';
 import { NuevoPresupuesto } from './NuevoPresupuesto.tsx';
 import { comprobanteDe, mensajeDe, tituloDe } from './papel.tsx';
@@ -174,17 +174,23 @@ function Anular({ presupuesto: { id, numero } }: { presupuesto: Presupuesto }) {
   );
 }
 
+const porcentajeDe = ({ items, descuentoCentavos }: Presupuesto) =>
+  comoPorcentaje(
+    descuentoCentavos,
+    sumarPor(items, (i) => i.totalCentavos),
+  );
+
 /** What has no price in the catalogue keeps the one that it was given. */
-function totalDeHoy({ items, descuentoCentavos }: Presupuesto): number {
-  const totalCentavos = sumarPor(items, (i) =>
+function totalDeHoy(presupuesto: Presupuesto): number {
+  const subtotal = sumarPor(presupuesto.items, (i) =>
     importeDe({ ...i, precioCentavos: i.precioHoyCentavos || i.precioCentavos }),
   );
-  return totalBase([{ totalCentavos }], descuentoCentavos).total;
+  return subtotal - entero((subtotal * (porcentajeDe(presupuesto) ?? 0)) / 100);
 }
 
 /** A quote never changes: one that ran out, or needs mending, is the start of another. */
 async function copiaDe(presupuesto: Presupuesto): Promise<Inicial> {
-  const { items, clienteId, cliente, telefono, listaId, descuentoCentavos, notas } = presupuesto;
+  const { items, clienteId, cliente, telefono, listaId, notas } = presupuesto;
   const leidos = await Promise.all(
     items.map(async (item) => {
       const producto = await leerFicha(item.productoId);
@@ -204,7 +210,7 @@ async function copiaDe(presupuesto: Presupuesto): Promise<Inicial> {
     renglones: leidos.flat(),
     cliente: { id: clienteId ?? undefined, nombre: cliente ?? '', telefono },
     listaId,
-    descuentoCentavos,
+    porcentaje: porcentajeDe(presupuesto),
     notas,
   };
 }

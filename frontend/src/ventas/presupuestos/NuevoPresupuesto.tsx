@@ -38,8 +38,8 @@ export function NuevoPresupuesto({
     dias: 7,
     listaId: listaInicial,
     suListaId: inicial.cliente?.id === undefined ? null : listaInicial,
-    porcentaje: null,
-    descuentoCentavos: (libres && inicial.descuentoCentavos) || null,
+    porcentaje: (libres && inicial.porcentaje) || null,
+    descuentoCentavos: null,
     notas: inicial.notas ?? '',
   });
   const { dias, listaId, suListaId, porcentaje, notas } = f.datos;

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { navigate } from 'wouter/use-browser-location';
 import type { Inicial, PropsNuevo } from '@/ventas/papeles/Redaccion.tsx';
+import { comoPorcentaje } from '@/ventas/papeles/renglones.ts';
 import { type Borrador, borradorNuevo } from '../cuentas/borrador.ts';
 import { descuentoDe, sumasDe } from '../cuentas/sumas.ts';
 import { enOrden, hayTarea, preguntar } from './cola.ts';
@@ -32,7 +33,7 @@ export function guardarComo(
 async function inicialDe(venta: Borrador): Promise<Inicial> {
   const { renglones, cliente, nombre = '', telefono = null, listaId, notas } = venta;
   const config = await leerConfig();
-  const { descuentoCentavos } = sumasDe(venta, config);
+  const { descuentoCentavos, subtotalCentavos } = sumasDe(venta, config);
   const catalogo = await leerPrecios(renglones, null);
   // The paper may still go to any other list.
   const listas = await Promise.all(
@@ -54,7 +55,7 @@ async function inicialDe(venta: Borrador): Promise<Inicial> {
     })),
     cliente: cliente ?? { nombre, telefono },
     listaId,
-    descuentoCentavos,
+    porcentaje: comoPorcentaje(descuentoCentavos, subtotalCentavos),
     notas,
   };
 }
