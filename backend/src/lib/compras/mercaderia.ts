@@ -1,8 +1,8 @@
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { type CambioDePrecios, cambiarPrecios, conSueltos } from '../catalogo/productos/precios.ts';
+import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
 import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
-import { type Salida, salidasDeStock } from '../ventas/salidas.ts';
 import type { RenglonValido } from './renglones.ts';
 
 /** What a receipt does to the catalogue: stock, lots, costs and prices. All inside the receipt's transaction. */

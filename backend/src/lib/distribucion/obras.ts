@@ -3,12 +3,13 @@ import { type EstadoObra, TOPE_DE_OBRAS } from '#shared/obras.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, cantidadDe, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { canceladoDe, devueltoDe } from '../ventas/renglones.ts';
-import { multiplicar, type Salida, salidasDeStock } from '../ventas/salidas.ts';
+import { multiplicar } from '../ventas/salidas.ts';
 import type { Obra as DatosObra, ObraDeVenta, RenglonDeObra } from '../ventas/vecinos.ts';
 import {
   anotarRemito,

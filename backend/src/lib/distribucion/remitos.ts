@@ -1,12 +1,12 @@
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import type { Salida } from '../catalogo/salidas.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { obtenerVenta } from '../ventas/ficha.ts';
-import type { Salida } from '../ventas/salidas.ts';
 
 /** Delivery notes: the paper that somebody signs for goods, of a work or of a plain sale. */
 

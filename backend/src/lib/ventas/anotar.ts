@@ -1,9 +1,10 @@
 import { ejecutar, sql } from '../../db/sql.ts';
 import { venderItemDePrueba } from '../catalogo/pruebas.ts';
+import { type Salida, salidasDe } from '../catalogo/salidas.ts';
 import type { VentaEnCurso } from './contexto.ts';
 import type { VentaAnotada } from './especiales.ts';
 import type { Renglon } from './renglones.ts';
-import { moverSalida, multiplicar, type Salida, salidasDe, salidasDeRenglon } from './salidas.ts';
+import { moverSalida, multiplicar, salidasDeRenglon } from './salidas.ts';
 import { salidasReservadas } from './senas.ts';
 import type { RenglonDeObra } from './vecinos.ts';
 

@@ -6,6 +6,7 @@ import { entero, loQueVuelve, type PorVolver, parteDelDescuento, totalRenglon } 
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
+import type { ComoSeStockea } from '../catalogo/salidas.ts';
 import { COSTO, esServicio, PRECIO } from '../catalogo/variantes.ts';
 import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import {
@@ -25,7 +26,6 @@ import {
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { oAnotar, PEDILE_VENTAS, SIN_DESCUENTOS, type VentaEnCurso } from './contexto.ts';
 import { comoSeVendio, loQueQueda } from './devoluciones.ts';
-import type { ComoSeStockea } from './salidas.ts';
 
 const VUELVEN_SIN_TICKET_MAXIMO = 1000;
 

@@ -5,12 +5,12 @@ import { vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, ejecutar, filas, sql } from '../../db/sql.ts';
 import { devolverCobro } from '../caja/devueltos.ts';
+import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
 import { leerStock } from '../catalogo/stock.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { anularVenta } from './anular.ts';
 import { registrarVenta } from './registrar.ts';
-import { type Salida, salidasDeStock } from './salidas.ts';
 import {
   cancelarSena,
   crearSena,

@@ -14,6 +14,7 @@ import {
 } from '../archivos/planilla/index.ts';
 import { activarCobro, registrarCobro, textoMedio, validarCobro } from '../caja/cobros.ts';
 import type { Devolvible } from '../caja/devueltos.ts';
+import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 import {
   type ArticuloIndicado,
@@ -36,7 +37,6 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { type Salida, salidasDeStock } from './salidas.ts';
 
 /**
  * Layaways: garments put aside for a customer who left a deposit. They leave the stock at once, so the sale that takes

@@ -8,8 +8,8 @@ import { baseViva } from '../../db/lectores.ts';
 import type { Sql } from '../../db/sql.ts';
 import type { Comprobante } from '../arca/comprobantes.ts';
 import type { DatosFiscales } from '../arca/configuracion.ts';
+import type { Salida } from '../catalogo/salidas.ts';
 import type { ConfigCobroMp } from '../enLinea/mercadoPago/ajuste.ts';
-import type { Salida } from './salidas.ts';
 
 /**
  * The areas that join a sale from the wings above. `alas.ts` hands them over, and `registrar.ts` and `anular.ts` call
