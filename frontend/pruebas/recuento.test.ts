@@ -17,6 +17,7 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
     producto(db, 'Fideos', { stockInicial: 2, codigos: [{ codigo: FIDEOS }, { codigo: CAJA_DE_FIDEOS }] }),
     producto(db, 'Caramelos', { stockInicial: 50 }),
     producto(db, 'Pilas', { stockInicial: 4 }),
+    producto(db, 'Velas', { stockInicial: 6 }),
   ].map(unica);
   const stocks = () => variantes.map((id) => leerStock(db, id));
   const { pagina, pulsar, teclear, escanear, barreras } = await puestoDe(comercio, dueno, '/recuento');
@@ -61,26 +62,31 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   await dice(ultimo).toMatch(/^8\s+Yerba/);
   await pulsar('Control+z');
   await dice(ultimo).toMatch(/^70\s+Caramelos/);
-  expect(stocks()).toEqual([10, 2, 50, 4]);
+  expect(stocks()).toEqual([10, 2, 50, 4, 6]);
 
   // Delivered while this screen stood open: its figures know nothing of it.
   const [, , caramelos = 0] = variantes;
   moverStock(db, caramelos, 20, causa('compra'));
+  const deposito = (await dueno.post('/recuentos', { nombre: 'Depósito' })).cuerpo;
+  await dueno.post(`/recuentos/${deposito.id}/contar`, { varianteId: variantes[4], cantidad: 6 });
   await pulsar('F9');
   const duda = pagina.getByRole('radiogroup', { name: /se anotó «De prueba»: Caramelos \(20\)/ });
   await duda.waitFor();
   expect(await duda.getByLabel('Llegaron después').isChecked()).toBe(true);
+  await dice(pagina.getByRole('dialog')).toMatch(
+    /Depósito, abierto el \d+ de \p{L}+, tiene 1 producto contado\./u,
+  );
   await duda.getByLabel('Ya estaban cuando conté').focus();
   await pulsar('Space', 'Tab', 'Space', 'Enter');
   await pagina.getByText('Se corrigió el stock de 3 productos').waitFor();
-  expect(stocks()).toEqual([8, 3, 70, 0]);
+  expect(stocks()).toEqual([8, 3, 70, 0, 6]);
   expect((await dueno.get('/recuentos/diferencias')).cuerpo).toMatchObject([
     { faltantes: 6, sobrantes: 1, costoFaltantesCentavos: 400_000 },
   ]);
 
   await pulsar('Control+z');
   await ultimo.waitFor();
-  expect(stocks()).toEqual([10, 2, 70, 4]);
+  expect(stocks()).toEqual([10, 2, 70, 4, 6]);
 });
 
 test('what was scanned before anybody had loaded it is counted once it is', async () => {

@@ -76,6 +76,10 @@ export const formatearDiaYMes = (instante: string) => formatearFecha(instante).s
 /** "martes 31 de marzo", to go inside a sentence. */
 export const diaEnPalabras = (fecha: Date) => fechaLarga.format(fecha).replace(',', '');
 
+/** "31 de marzo" */
+export const diaDelMes = (instante: string) =>
+  new Date(instante).toLocaleDateString(LOCALE, { day: 'numeric', month: 'long' });
+
 /** "marzo de 2026" from 2026-03 */
 export function formatearMes(mes: string): string {
   return new Date(`${mes}-01T00:00:00`).toLocaleDateString(LOCALE, { month: 'long', year: 'numeric' });

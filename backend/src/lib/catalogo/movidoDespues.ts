@@ -2,7 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
-import { recuentosDespues, type TipoMovimientoStock, tiposDe } from './stock.ts';
+import { type TipoMovimientoStock, tiposDe } from './stock.ts';
 
 /**
  * What happened to the goods after somebody counted them. A movement counts by when it happened, and not by when it was
@@ -57,12 +57,17 @@ export function movidoDespuesDeContar(
     sql`SELECT v.id AS varianteId, ROUND(v.stock - i.contado, 3) AS movido
         FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
         WHERE i.recuento_id = ${recuentoId} AND i.variante_id IN ${conjunto(varianteIds)}
-          AND EXISTS (SELECT 1 ${recuentosDespues(sql`v.id`, sql`i.empezado`)})`,
+          AND ${vistoDespues(sql`v.id`, sql`i.empezado`)}`,
   )) {
     movidos.set(varianteId, { movido });
   }
   return movidos;
 }
+
+/** Whether a closed count has it from after that instant. One that came upon none of it didn't look. */
+export const vistoDespues = (varianteId: Sql, instante: Sql) => sql`
+  EXISTS (SELECT 1 FROM recuentos r JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
+          WHERE r.estado = 'aplicado' AND r.cerrado > ${instante} AND suyo.empezado > ${instante})`;
 
 function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
   return filas(

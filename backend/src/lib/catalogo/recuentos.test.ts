@@ -185,24 +185,33 @@ test('whoever counted is asked whether a delivery was on the shelf, and again wh
 });
 
 test('what came in while people counted, and what others count, is not missing', async () => {
-  const { db, varianteId, pasar, recibe, vende } = mientrasSeCuenta();
-  const [nadie, deOtro, aMano] = ['Azúcar', 'Fideos', 'Arroz'].map((n) =>
-    unica(producto(db, n, { stockInicial: 5 })),
-  );
+  const { db, varianteId, pasar, recibe, vende, hace } = mientrasSeCuenta();
+  const [deAntes = 0, deOtro = 0, enPapel = 0, aMano = 0, nadie = 0] = [
+    ...['Azúcar', 'Fideos', 'Arroz', 'Sal', 'Té'],
+  ].map((n) => unica(producto(db, n, { stockInicial: 5 })));
   // Somebody left it open, months ago.
-  contar(db, abrir(db), { varianteId: nadie });
-  const [id, otro] = pasar(() => [abrir(db), abrir(db)]);
+  const viejo = abrir(db, { nombre: 'Viejo' });
+  contar(db, viejo, { varianteId: deAntes });
+  const [id, otro] = pasar(() => [abrir(db), abrir(db, { nombre: 'Depósito' })]);
   contar(db, otro, { varianteId: deOtro, cantidad: 4 });
-  ajustarStock(db, aMano ?? 0, 3, 'Lo conté', AUTOR);
+  ajustarStock(db, aMano, 3, 'Lo conté', AUTOR);
   vende(1);
   recibe(24);
   vende(2);
-  const stocks = () => [varianteId, nadie, deOtro, aMano].map((v) => leerStock(db, v ?? 0));
+  const { enOtros } = await detalleRecuento(db, id);
+  expect(enOtros.map((o) => [o.nombre, o.contados])).toEqual([
+    ['Viejo', 1],
+    ['Depósito', 1],
+  ]);
+  const stocks = () => [varianteId, deAntes, deOtro, enPapel, aMano, nadie].map((v) => leerStock(db, v));
   aplicar(db, id, { conMovido: true, sinContarEnCero: true });
-  expect(stocks()).toEqual([22, 0, 5, 3]);
-  expect(await detalleRecuento(db, id)).toMatchObject({ contados: 0, diferencias: 2 });
+  expect(stocks()).toEqual([22, 5, 5, 0, 3, 0]);
+  expect(await detalleRecuento(db, id)).toMatchObject({ contados: 0, diferencias: 3 });
+  // It was seen: that nobody else came upon it says nothing.
+  contar(db, otro, { varianteId: enPapel, cantidad: 4, empezado: hace(2) });
+  contar(db, otro, { varianteId: enPapel, cantidad: 1 });
   aplicar(db, otro, { conMovido: true, sinContarEnCero: true });
-  expect(stocks()).toEqual([22, 0, 4, 3]);
+  expect(stocks()).toEqual([22, 5, 4, 5, 3, 0]);
 });
 
 test('a count that was left open corrects nothing that a later one found', async () => {
@@ -222,7 +231,7 @@ test('a count that was left open corrects nothing that a later one found', async
   // Whoever goes on with it counts from the first piece.
   expect(cuenta(24)).toMatchObject({ contado: 24 });
   expect(aplicar(db, id, { conMovido: true })).toEqual({ ajustados: 1 });
-  expect([varianteId, azucar].map((v) => leerStock(db, v))).toEqual([24, 0]);
+  expect([varianteId, azucar].map((v) => leerStock(db, v))).toEqual([24, 5]);
 });
 
 test('what is undone from before a closed count leaves the stock as it was counted', () => {

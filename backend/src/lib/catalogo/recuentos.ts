@@ -36,13 +36,18 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
-import { entroDesde, type Movido, movidoDespuesDeContar, NADA_MOVIDO } from './movidoDespues.ts';
+import {
+  entroDesde,
+  type Movido,
+  movidoDespuesDeContar,
+  NADA_MOVIDO,
+  vistoDespues,
+} from './movidoDespues.ts';
 import { cuantosCorrigio, loCorregido, loCorregidoSinFrenar } from './recuentosCerrados.ts';
 import {
   activarPerdidas,
   type Causa,
   cantidad,
-  contadoDespues,
   controlarStockMaximo,
   fijarStock,
   moverStock,
@@ -82,6 +87,8 @@ export interface DetalleRecuento extends ResumenRecuento {
   /** The counted ones, the last one first, and then some of those still to count. */
   items: ItemRecuento[];
   sinContar: number;
+  /** Other open counts, with how many of those still to count they have. */
+  enOtros: { id: number; nombre: string; creado: string; contados: number }[];
 }
 
 // --- Opening and looking -------------------------------------------------------------------------
@@ -170,8 +177,18 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
     diferencias: items.filter((i) => diferenciaDe(i) !== 0).length,
     items: items.concat(corregidos ? primeros.filter((i) => !corregidos.has(i.varianteId)) : primeros),
     sinContar,
+    enOtros: corregidos ? [] : loQueTienenOtros(db, recuento),
   };
 }
+
+const loQueTienenOtros = (db: Base, recuento: Recuento): DetalleRecuento['enOtros'] =>
+  filas(
+    db,
+    sql`SELECT otro.id, otro.nombre, otro.creado, COUNT(*) AS contados
+        FROM recuentos otro JOIN recuento_items i ON i.recuento_id = otro.id
+        WHERE otro.estado = 'abierto' AND i.variante_id IN (SELECT v.id ${sinContar(recuento)})
+        GROUP BY otro.id ORDER BY otro.id`,
+  );
 
 function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[]) {
   const faltan = sql`${delSector(recuento)} AND v.id NOT IN ${conjunto(contados.map((i) => i.varianteId))}`;
@@ -301,7 +318,7 @@ export function anotarContado(db: Base, id: number, varianteId: number, datos: C
   const sigue = !fijar || datos.sigue === true;
   const llevaba = sigue ? yaContado(db, id, varianteId) : undefined;
   // Somebody else counted it since, and closed that: it starts anew.
-  const antes = llevaba?.empezado && contadoDespues(db, varianteId, llevaba.empezado) ? undefined : llevaba;
+  const antes = llevaba?.vistoDespues ? undefined : llevaba;
   const contado = redondear(cuanto + (fijar ? 0 : (antes?.contado ?? 0)));
   controlarStockMaximo(contado, REVISAR_CONTADO);
   const { empezado, desde, afuera } = antes ?? alContar(db, varianteId, datos.empezado);
@@ -376,9 +393,10 @@ function controlarStockPropio(db: Base, varianteId: number): void {
 }
 
 function yaContado(db: Base, id: number, varianteId: number) {
-  return fila<AlContar & { contado: number; desde: number | null }>(
+  return fila<AlContar & { contado: number; desde: number | null; vistoDespues: 0 | 1 }>(
     db,
-    sql`SELECT contado, empezado, desde, afuera FROM recuento_items
+    sql`SELECT contado, empezado, desde, afuera, ${vistoDespues(sql`i.variante_id`, sql`i.empezado`)} AS vistoDespues
+        FROM recuento_items i
         WHERE recuento_id = ${id} AND variante_id = ${varianteId}`,
   );
 }
@@ -483,13 +501,13 @@ function yaEstaba(item: ItemRecuento, respuesta: Campos | undefined): boolean {
 
 /**
  * What is in an order or on a truck nobody could find, and what came in while people counted they may have passed by.
- * What was counted elsewhere since it began isn't missing.
+ * What another count has, or had when it was closed since this one began, isn't missing.
  */
 function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): Correccion[] {
   const nadie = sql`${sinContar(recuento)} AND v.stock <> 0
     AND v.id NOT IN (
       SELECT i.variante_id FROM recuentos otro JOIN recuento_items i ON i.recuento_id = otro.id
-      WHERE otro.estado <> 'descartado' AND COALESCE(otro.cerrado, i.actualizado) >= ${recuento.creado})`;
+      WHERE otro.estado = 'abierto' OR otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado})`;
   const afuera = loQueEstaAfuera(db);
   const entro = conMovido ? entroDesde(db, recuento.creado, nadie) : undefined;
   return filas<{ varianteId: number; stock: number }>(

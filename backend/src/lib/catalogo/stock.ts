@@ -91,25 +91,22 @@ interface Contado {
   neto: number;
 }
 
-/** The first closed count that looked at the article after that instant. */
-export const contadoDespues = (db: Base, varianteId: number, instante: string): Contado | undefined =>
+/** The first closed count that looked at the article after that instant, or found none of it. */
+const contadoDespues = (db: Base, varianteId: number, instante: string): Contado | undefined =>
   fila(
     db,
     sql`SELECT r.id, r.nombre, COALESCE((
           SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
           WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto
-        ${recuentosDespues(sql`${varianteId}`, sql`${instante}`)} ORDER BY r.cerrado LIMIT 1`,
+        FROM recuentos r
+        LEFT JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
+        WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
+          AND IIF(suyo.empezado IS NULL, EXISTS (
+                SELECT 1 FROM movimientos_stock
+                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}),
+              suyo.empezado > ${instante})
+        ORDER BY r.cerrado LIMIT 1`,
   );
-
-/** The closed counts, `r`, that looked at the article after that instant, or found none of it. */
-export const recuentosDespues = (varianteId: Sql, instante: Sql) => sql`
-  FROM recuentos r
-  LEFT JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
-  WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
-    AND IIF(suyo.empezado IS NULL, EXISTS (
-          SELECT 1 FROM movimientos_stock
-          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}),
-        suyo.empezado > ${instante})`;
 
 /** Of what the count corrected, so much has its reason by now: what it took for lost wasn't, or more was. */
 function explicar(

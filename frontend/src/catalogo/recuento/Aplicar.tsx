@@ -1,7 +1,7 @@
 import { Checkbox } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { formatearNumero } from '#shared/formato.ts';
+import { formatearNumero, segunCuantos } from '#shared/formato.ts';
 import { concuerda, diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
@@ -11,11 +11,11 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
-import { enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
+import { diaDelMes, enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
 import { colaDe } from './cola.ts';
 
 export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alCerrar(): void }) {
-  const { id, items, contados, diferencias, sinContar } = recuento;
+  const { id, items, contados, diferencias, sinContar, enOtros } = recuento;
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
@@ -77,7 +77,10 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       {sinContar > 0 && (
         <Checkbox
           label="Dejar en 0 lo que no conté"
-          description="Marcalo sólo si recorriste todo y eso no apareció. Lo que entró mientras contabas y lo que contó otro control quedan."
+          description={[
+            'Marcalo sólo si recorriste todo y eso no apareció. Lo que entró mientras contabas y lo que tiene otro control abierto quedan.',
+            ...enOtros.map(loQueTiene),
+          ].join(' ')}
           checked={sinContarEnCero}
           onChange={(evento) => setSinContarEnCero(evento.currentTarget.checked)}
         />
@@ -85,6 +88,9 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
     </Dialogo>
   );
 }
+
+const loQueTiene = ({ nombre, creado, contados }: DetalleRecuento['enOtros'][number]) =>
+  `${nombre}, abierto el ${diaDelMes(creado)}, tiene ${cuantosProductos(contados)} ${segunCuantos(contados, 'contado')}.`;
 
 interface PropsDuda {
   items: readonly ItemRecuento[];
