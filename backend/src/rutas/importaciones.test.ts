@@ -253,6 +253,35 @@ test('sizes and colours multiply, and only a single one takes the stock; the cod
   ]);
 });
 
+test("the shop's own workbook, imported again, changes nothing; what it says of several sizes goes to none", async () => {
+  const c = await comercioDePrueba('ropa');
+  const { post } = importador(c);
+  const talles = (...cuales: [string, number][]) => cuales.map(([talle, stock]) => ({ talle, stock }));
+  const [s, ...otros] = talles(['S', 4], ['M', 3], ['L', 3]);
+  await articulo(c.dueno, 'Remera', { variantes: [{ ...s, ...conCodigo('7790001000017') }, ...otros] });
+  const gorra = await articulo(c.dueno, 'Gorra', { stockInicial: 6, ...conCodigo('G') });
+  const media = await articulo(c.dueno, 'Media', { stockInicial: 24, ...conCodigo('M') });
+  const suelta = await articulo(c.dueno, 'Media suelta', { stockInicial: 3 });
+  // Later they come in sizes, become a pack, and stop being counted.
+  await c.dueno.patch(`/productos/${gorra.id}`, { variantes: talles(['Chica', 1], ['Grande', 5]) });
+  await c.dueno.patch(`/productos/${suelta.id}`, { packVarianteId: media.varianteId, packCantidad: 3 });
+  await articulo(c.dueno, 'Arreglo', { controlaStock: false });
+
+  const { id }: Revision = (await post('analizar', await descargada(c, '/productos/exportar'))).cuerpo;
+  const actualizarStock = true;
+  expect((await post('analizar', { id, actualizarStock })).cuerpo.resumen).toMatchObject({ iguales: 5 });
+  const deTodos = await importador(c).analizar([
+    ['Código', 'Stock'],
+    [7790001000017, 9],
+    ['G', 9],
+  ]);
+  const igual = 'igual:  | Tiene talles y colores: el stock se corrige desde la ficha.';
+  expect(dicho((await post('analizar', { id: deTodos.id, actualizarStock })).cuerpo)).toEqual([
+    `2 ${igual}`,
+    `3 ${igual}`,
+  ]);
+});
+
 test('pages of products read at once are all kept with their corrections, and never come back once applied', async () => {
   const lector = lectorDemorado();
   const c = await comercioQueLee(lector.leer);

@@ -43,8 +43,8 @@ export interface Variante {
 export interface Actuales {
   /** Not those that only deleted articles have. */
   porCodigo: ReadonlyMap<string | undefined, Actual>;
-  /** Of the articles in several sizes. */
-  varianteDelCodigo: ReadonlyMap<string | undefined, number>;
+  /** The size that a code says, of the articles in several. */
+  dichas: ReadonlyMap<string | undefined, number>;
   porNombre: ReadonlyMap<string, readonly Actual[]>;
   /** As the shop writes each brand, by its search form. */
   marcas: Map<string, string>;
@@ -101,19 +101,19 @@ export function* leerActuales(db: Base): Trabajo<Actuales> {
   );
 
   const porCodigo = new Map<string | undefined, Actual>();
-  const varianteDelCodigo = new Map<string | undefined, number>();
-  yield* recorrerCodigos(db, ({ codigo, tipo, varianteId, productoId }) => {
+  const dichas = new Map<string | undefined, number>();
+  yield* recorrerCodigos(db, ({ codigo, tipo, varianteId, productoId, dicha }) => {
     const actual = porId.get(productoId);
     if (!actual) return;
     porCodigo.set(codigo, actual);
-    if (actual.variantes) varianteDelCodigo.set(codigo, varianteId);
+    if (actual.variantes && dicha !== null) dichas.set(codigo, dicha);
     if (tipo === 'interno' && !esDeFabrica(codigo)) return;
     const clase = esDeFabrica(codigo) ? 'deFabrica' : 'propio';
     actual[clase] = 1;
     const variante = actual.variantes && porVariante.get(varianteId);
     if (variante) variante[clase] = 1;
   });
-  return { porCodigo, varianteDelCodigo, porNombre, marcas };
+  return { porCodigo, dichas, porNombre, marcas };
 }
 
 /** Those with a size or a colour, and the one without any that an article may have beside them. */

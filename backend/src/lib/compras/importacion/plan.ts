@@ -222,7 +222,9 @@ class Planificador {
     const suUnidad = unidad ?? unidadDe(actual.unidad);
     const real = pideStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
     if (unica) unica.stock = real ?? 0;
-    const stock = unica ? undefined : stockNuevo(actual, destino, real, avisos);
+    // Without a size it tells what there is of all of them, also beside the code of one.
+    const dicho = medidas.length > 0 || actual.cuantas === 1 ? destino : undefined;
+    const stock = unica ? undefined : stockNuevo(actual, dicho, real, avisos);
     const cambios = deTodos?.cambios ?? [];
     for (const medida of aCrear) cambios.push(`agrega ${decirMedida(medida)}`);
     for (const { codigo } of suyos) cambios.push(`código ${codigo}`);
@@ -249,15 +251,11 @@ class Planificador {
   ): { destino?: Variante | undefined; aCrear: readonly Medida[] } {
     const variantes = variantesDe(actual);
     const [medida, otra] = medidas;
-    const { porCodigo, varianteDelCodigo } = this.actuales;
+    const { porCodigo, dichas } = this.actuales;
     const esSuyo = porCodigo.get(codigo) === actual && !this.repetidos.codigos.has(codigo ?? '');
     const unica = variantes.length === 1 ? variantes[0] : undefined;
-    const delCodigo = esSuyo
-      ? (unica ?? variantes.find((v) => v.id === varianteDelCodigo.get(codigo)))
-      : undefined;
-    if (!medida) {
-      return { destino: delCodigo ?? unica, aCrear: [] };
-    }
+    const delCodigo = esSuyo ? (unica ?? variantes.find((v) => v.id === dichas.get(codigo))) : undefined;
+    if (!medida) return { destino: delCodigo ?? unica, aCrear: [] };
     const sinMedidas = unica && !unica.talle && !unica.color;
     if (!otra && delCodigo && (sinMedidas || mismaMedida(delCodigo, medida)))
       return { destino: delCodigo, aCrear: [] };

@@ -2,6 +2,7 @@ import { normalizarBusqueda } from '#shared/formato.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
+import { VARIANTE_DICHA } from '../../catalogo/codigos.ts';
 import { Parecidos } from '../../catalogo/parecido.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 
@@ -112,6 +113,8 @@ export interface FilaCodigo {
   tipo: string;
   varianteId: number;
   productoId: number;
+  /** The size that it says; null where it stands for several. */
+  dicha: number | null;
 }
 
 /** The active codes, whoever holds them. */
@@ -120,7 +123,7 @@ export function recorrerCodigos(db: Base, hacer: (codigo: FilaCodigo) => void): 
     (ultimo, cuantas) =>
       filas<FilaCodigo>(
         db,
-        sql`SELECT c.id, c.codigo, c.tipo, v.id AS varianteId, v.producto_id AS productoId
+        sql`SELECT c.id, c.codigo, c.tipo, v.id AS varianteId, v.producto_id AS productoId, ${VARIANTE_DICHA} AS dicha
             FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id
             WHERE c.id > ${ultimo} AND +c.activo = 1 ORDER BY c.id LIMIT ${cuantas}`,
       ),
