@@ -187,14 +187,17 @@ test('what a supplier brings for the first time is loaded from its row, and come
   await fila(pagina, /TARUGO/).waitFor();
   await pulsar('Enter');
   await teclear('tarugo');
-  await pagina.getByText('Cargar «tarugo»').waitFor();
+  await pagina.getByText('Cargar «Tarugo 8mm»').waitFor();
   await pulsar('Enter');
   // Whoever has the delivery at hand would enter it as the stock.
   await pagina.getByText('No cuentes en el stock lo que estás comprando').waitFor();
   await teclear('45\n');
   await pagina.getByText('Te cuesta $ 20,00 por unidad').waitFor();
   await pulsar('Enter');
-  await dice(fila(pagina, /TARUGO/)).toMatch(/Tarugo\s+Unido a mano\s+× 50\s+150/);
+  await dice(fila(pagina, /TARUGO/)).toMatch(/Tarugo 8mm\s+Unido a mano\s+× 50\s+150/);
+  expect((await comercio.dueno.get('/productos?q=tarugo')).cuerpo.productos).toMatchObject([
+    { nombre: 'Tarugo 8mm', costoCentavos: 2000, precioCentavos: 4500 },
+  ]);
 });
 
 test('on a small screen the keys answer every question of a sheet, and keep its rows in sight', async () => {

@@ -3,8 +3,8 @@ import {
   cantidadSugerida,
   FACTURA_COMPRA_VACIA,
   medidaQueTrae,
+  nombreSugerido,
   precioSugeridoPorCosto,
-  sinEnvase,
   totalFacturaCompra,
   unidadSugerida,
 } from './compras.ts';
@@ -66,11 +66,11 @@ test.each([
 });
 
 test.each([
-  ['CAJA X 12 ALFAJOR TRIPLE', 'ALFAJOR TRIPLE'],
-  ['YERBA 1KG X 10', 'YERBA 1KG'],
+  ['CAJA X 12 ALFAJOR TRIPLE', 'Alfajor triple'],
+  ['YERBA 1KG X 10', 'Yerba 1kg'],
   ['Alimento bolsa de 7,5 kg. adulto', 'Alimento adulto'],
-  ['ROLLO X 100 M', 'ROLLO X 100 M'],
-  ['PACK DE 6', 'PACK DE 6'],
-])('"%s" without its packaging is "%s"', (descripcion, nombre) => {
-  expect(sinEnvase(descripcion)).toBe(nombre);
+  ['ROLLO X 100 M', 'Rollo x 100 m'],
+  ['PACK DE 6', 'Pack de 6'],
+])('the shop would call "%s" "%s"', (descripcion, nombre) => {
+  expect(nombreSugerido(descripcion)).toBe(nombre);
 });

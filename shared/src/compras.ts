@@ -1,4 +1,4 @@
-import { normalizarBusqueda } from './formato.ts';
+import { enMayuscula, LOCALE, normalizarBusqueda } from './formato.ts';
 import type { Unidad } from './productos.ts';
 import { type Redondeo, redondearPrecio } from './redondeos.ts';
 import { esClaveDe } from './tablas.ts';
@@ -147,14 +147,14 @@ const ENVASE =
   /\b(rollo|bobina|caja|cja|pack|bolsa|bulto|display|blister|paquete|pqte|bidon|fardo)\s*(de|x)?\s*\d+([.,]\d+)?\s*(u|un|unid|unidades|mts?|metros|kgs?|kilos|l|lts?|litros)?\.?(?=\s|$)/gi;
 const CANTIDAD_AL_FINAL = /\sx\s*\d+\s*(u|un|unid|unidades)?\.?\s*$/i;
 
-/** "ALFAJOR TRIPLE" from "CAJA X 12 ALFAJOR TRIPLE". */
-export function sinEnvase(descripcion: string): string {
+/** "Alfajor triple", as the shop would call a supplier's "CAJA X 12 ALFAJOR TRIPLE". */
+export function nombreSugerido(descripcion: string): string {
   const queda = descripcion
     .replace(ENVASE, ' ')
     .replace(CANTIDAD_AL_FINAL, ' ')
     .replace(/\s{2,}/g, ' ')
     .trim();
-  return queda.length >= 3 ? queda : descripcion;
+  return enMayuscula((queda.length >= 3 ? queda : descripcion).toLocaleLowerCase(LOCALE)).slice(0, 120);
 }
 
 // --- Ways of paying. Only cash touches the till. -------------------------------------------------

@@ -35,6 +35,8 @@ interface Props<T> extends PropsDelCampo {
   conLector?: boolean;
   /** What to mind when one that isn't there yet is loaded from here. */
   avisoAlCargar?: string | undefined;
+  /** What is known of that one, and says more than the word that was searched for. */
+  yaSeSabe?: { nombre: string; costoCentavos: number | null };
   /** What else can be made of what was typed. */
   otra?(escrito: string): Omit<Opcion, 'clave'>;
 }
@@ -50,6 +52,7 @@ function Buscar({
   alLeer,
   conLector,
   avisoAlCargar = 'Con el nombre y el precio alcanza.',
+  yaSeSabe,
   otra,
   ...campo
 }: Props<ResumenProducto> & { alLeer(producto: FichaProducto, buscado: string): unknown }) {
@@ -77,7 +80,7 @@ function Buscar({
   if (otra && q) ofrecer('otra', otra(enMayuscula(q)));
   if (carga && q) {
     ofrecer('nuevo', {
-      titulo: `Cargar «${q}»`,
+      titulo: `Cargar «${yaSeSabe?.nombre || q}»`,
       detalle: 'Todavía no está',
       elegir: () => cargar(porCargar(q)),
     });
@@ -95,7 +98,7 @@ function Buscar({
       {nuevo && (
         <CargarProducto
           codigo={nuevo.codigo}
-          inicial={{ nombre: nuevo.nombre ?? '' }}
+          inicial={{ ...yaSeSabe, nombre: yaSeSabe?.nombre || nuevo.nombre || '' }}
           desde={{
             aviso: avisoAlCargar,
             alCargar(producto) {

@@ -2,6 +2,7 @@ import { Stack, Text } from '@mantine/core';
 import { IconHelp } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import type { Articulo } from '#servidor/lib/compras/importacionCompras/catalogo.ts';
+import { nombreSugerido } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { cuantoTrae, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
@@ -41,11 +42,15 @@ export function Unir({
   error,
   ...inicial
 }: Props) {
-  const { decir, elige } = useSesion();
+  const { decir, elige, tiene } = useSesion();
   const [articulo, setArticulo] = useState(inicial.articulo);
   const [trae, setTrae] = useState<number | null>(inicial.multiplicador);
   const campoTrae = useRef<HTMLInputElement>(null);
   const multiplicador = trae !== null && trae > 0 && trae <= MULTIPLICADOR_MAXIMO ? trae : null;
+
+  // Its size and colour are no part of the name where an article has several.
+  const [nombre = ''] = tiene('variantes') ? renglon.descripcion.split(' · ') : [renglon.descripcion];
+  const costoCentavos = Math.round(renglon.costoCentavos / (multiplicador ?? 1));
 
   function elegir(elegido: Articulo): void {
     setArticulo(elegido);
@@ -80,6 +85,7 @@ export function Unir({
         disabled={!elige('productos')}
         elegido={articulo?.nombre}
         avisoAlCargar={avisoAlCargar}
+        yaSeSabe={{ nombre: nombreSugerido(nombre), costoCentavos: costoCentavos || null }}
         alElegir={({ variante, producto: { id, unidad, costoCentavos, controlaVencimiento }, nombre }) =>
           elegir({
             varianteId: variante.id,
@@ -122,7 +128,7 @@ export function Unir({
       />
       {articulo && multiplicador && (
         <Text size="sm" role="status">
-          Te cuesta <b>{formatearDinero(Math.round(renglon.costoCentavos / multiplicador))}</b>
+          Te cuesta <b>{formatearDinero(costoCentavos)}</b>
           {articulo.unidad && ` por ${nombreUnidad(articulo.unidad)}`}.
           {articulo.costoCentavos ? ` Hoy lo tenés a ${formatearDinero(articulo.costoCentavos)}.` : ''}
         </Text>

@@ -1,5 +1,5 @@
-import { medidaQueTrae, sinEnvase, unidadSugerida } from '#shared/compras.ts';
-import { cuantos, enMayuscula, LOCALE, normalizarBusqueda } from '#shared/formato.ts';
+import { medidaQueTrae, nombreSugerido, unidadSugerida } from '#shared/compras.ts';
+import { cuantos, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
@@ -200,7 +200,7 @@ function interpretar(
   const multiplicador = unidad === 'u' ? porBulto : medidaQueTrae(base, unidad);
   const costoCentavos = costoDelBulto && Math.max(1, Math.round(costoDelBulto / multiplicador));
   return {
-    nombre: enMayuscula(sinEnvase(base).toLocaleLowerCase(LOCALE)).slice(0, 120),
+    nombre: nombreSugerido(base),
     talle: talle || null,
     color: colores.join(' ') || null,
     unidad,
