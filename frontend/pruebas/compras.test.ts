@@ -104,6 +104,13 @@ test('an article that the shop never had is loaded while it is bought, and its p
   await teclear('900');
   await pulsar('Enter');
   await enCampo('Cantidad de Garrapiñada');
+  // One more came free: that is no 121.
+  await teclear('12+1\n500+21%\n');
+  await pulsar('Enter');
+  await enCampo('Cantidad de Garrapiñada');
+  await dice(pagina.getByRole('list', { name: 'Renglones' })).toMatch(
+    /Escribí un número entero.*Revisá el número/s,
+  );
   await teclear('3\n500\n');
   await pulsar('Enter');
   await pagina.getByLabel('Nada: queda a pagar').check();

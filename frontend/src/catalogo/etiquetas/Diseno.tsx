@@ -57,7 +57,9 @@ export function Diseno({ opciones, escritas, cambiar }: ReturnType<typeof useDis
                 placeholder={String(opciones[clave])}
                 valor={typeof escrita === 'number' ? escrita : null}
                 alCambiar={(mm) => cambiar({ [clave]: mm })}
-                onBlur={() => cambiar({ [clave]: opciones[clave] })}
+                onBlur={({ currentTarget }) =>
+                  currentTarget.dataset.ilegible || cambiar({ [clave]: opciones[clave] })
+                }
               />
             );
           })}

@@ -11,7 +11,7 @@ import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
-import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
+import { CampoNumero, todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { ConCostado } from '@/nucleo/componentes/ConCostado.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado } from '@/nucleo/componentes/Estados.tsx';
@@ -83,6 +83,9 @@ function Armado({ guardadas }: { guardadas: Campos }) {
     if (await salida(papel(repetidas(alDia, copias, ETIQUETAS_MAXIMO)))) setImpresas(alDia);
   });
 
+  const mandar = (salida: (papel: Papel) => Promise<unknown>) =>
+    todoLegible(document.body) && sacar.hacer(salida);
+
   const hojas = formato.hoja ? ` en ${formatearCuantos(Math.ceil((total + usadas) / lugares), 'hoja')}` : '';
   return (
     <Pagina
@@ -92,13 +95,13 @@ function Armado({ guardadas }: { guardadas: Campos }) {
       acciones={
         <>
           {escritorio && formato.hoja && (
-            <BotonPdf disabled={total === 0 || sacar.ocupada} onClick={() => sacar.hacer(guardarPdf)} />
+            <BotonPdf disabled={total === 0 || sacar.ocupada} onClick={() => mandar(guardarPdf)} />
           )}
           <BotonImprimir
             variant="filled"
             disabled={total === 0}
             loading={sacar.ocupada}
-            onClick={() => sacar.hacer((listo) => imprimir(listo, opciones.impresora ?? undefined))}
+            onClick={() => mandar((listo) => imprimir(listo, opciones.impresora ?? undefined))}
           />
         </>
       }

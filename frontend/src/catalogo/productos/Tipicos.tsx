@@ -12,7 +12,7 @@ import { celdaGuardada, useEnCurso } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { CampoDinero, todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -67,7 +67,7 @@ export default function Tipicos() {
           tecla="F9"
           disabled={elegidos.length === 0}
           loading={cargar.ocupada}
-          onClick={cargar.hacer}
+          onClick={() => todoLegible(document.body) && cargar.hacer()}
         >
           Cargar {cuantosProductos(elegidos.length)}
         </Boton>

@@ -5,7 +5,7 @@ import { aCentavos, aPesos, conComaDecimal, dentroDe, formatearDia, type Moneda 
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
-import { escribirNumero, leerCifra, leerDia } from './escritura.ts';
+import { escribirNumero, leerDia, leerEnCampo } from './escritura.ts';
 
 export interface PropsCampo<T> extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChange'> {
   /** null: empty, or not readable yet. */
@@ -47,8 +47,6 @@ interface PropsNumero extends PropsCampo<number> {
 }
 
 export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, ...resto }: PropsNumero) {
-  // A slip stays in the field, to be shown: dropping its key would turn 1,5 pieces into 15.
-  const admitido = negativos ? /^-?[\d.,]*$/ : /^[\d.,]*$/;
   const esMedida = decimales > 0 && !fijos;
   return (
     <CampoEscrito
@@ -58,12 +56,11 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
       rightSectionWidth={sufijo && sufijo.length > 2 ? '2.75rem' : undefined}
       rightSectionPointerEvents="none"
       escribir={(numero) => escribirNumero(numero, decimales, fijos)}
-      admitir={(escrito) => {
+      limpiar={(escrito) => {
         const limpio = escrito.replace(/[$\s]/g, '');
-        if (!admitido.test(limpio)) return undefined;
         return esMedida ? conComaDecimal(limpio) : limpio;
       }}
-      leer={(escrito) => leerCifra(escrito, decimales)}
+      leer={(escrito) => leerEnCampo(escrito, { decimales, negativos, sufijo })}
       queEs={decimales ? 'Revisá el número.' : 'Escribí un número entero.'}
       {...resto}
     />
@@ -88,7 +85,6 @@ export function CampoFecha({ porVenir, cercana, desde, ...props }: PropsFecha) {
     <CampoEscrito
       placeholder="dd/mm/aaaa"
       escribir={formatearDia}
-      admitir={(escrito) => (/^[\d/.-]{0,10}$/.test(escrito) ? escrito : undefined)}
       leer={(escrito) => leerDia(escrito, new Date(), primero)}
       queEs="Revisá la fecha."
       rightSection={
@@ -134,8 +130,8 @@ const LARGO_COMODO = 12;
 
 interface Escritura<T> {
   escribir(valor: T): string;
-  /** The text as it stays in the field; undefined refuses the key. */
-  admitir(escrito: string): string | undefined;
+  /** What of it is no part of the value. All the rest stays, to be shown: without its "+", 12+1 would be 121. */
+  limpiar?(escrito: string): string;
   leer(escrito: string): T | null;
   /** Said of a text that was left unreadable. */
   queEs: string;
@@ -143,7 +139,7 @@ interface Escritura<T> {
 
 /** Keeps the text as it is typed, for as long as it means the value that it is given. */
 function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
-  const { valor, alCambiar, escribir, admitir, leer, queEs, onFocus, onBlur, error, ...resto } = props;
+  const { valor, alCambiar, escribir, limpiar, leer, queEs, onFocus, onBlur, error, ...resto } = props;
   const [borrador, setBorrador] = useState<string | null>(null);
   const [dejado, setDejado] = useState(false);
   const vigente = borrador !== null && leer(borrador) === valor;
@@ -157,8 +153,7 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
       data-largo={texto.length > LARGO_COMODO || undefined}
       error={error || (ilegible && dejado && queEs)}
       onChange={({ currentTarget }) => {
-        const escrito = admitir(currentTarget.value);
-        if (escrito === undefined) return;
+        const escrito = limpiar ? limpiar(currentTarget.value) : currentTarget.value;
         setDejado(false);
         setBorrador(escrito);
         alCambiar(leer(escrito));

@@ -1,22 +1,29 @@
 import { expect, test } from 'vitest';
-import { leerCifra, leerDia } from './escritura.ts';
+import { leerDia, leerEnCampo } from './escritura.ts';
 
-test.each([
-  ['1.500', 2, 1500],
-  ['1500.5', 2, 1500.5],
-  ['1.500.000,05', 2, 1_500_000.05],
-  ['1500,', 2, 1500],
-  ['-,5', 2, -0.5],
-  ['1,500', 3, 1.5],
-  ['1.500', 0, 1500],
-  ['1,500', 2, null],
-  ['1,500.50', 2, null],
-  ['1.5000', 2, null],
-  ['1.50,5', 2, null],
-  ['1,5', 0, null],
-  ['', 2, null],
-])('the number typed as %s, where %i decimals fit, is %s', (escrito, decimales, numero) => {
-  expect(leerCifra(escrito, decimales)).toBe(numero);
+test.each<[string, Parameters<typeof leerEnCampo>[1], number | null]>([
+  ['1.500', { decimales: 2 }, 1500],
+  ['1500.5', { decimales: 2 }, 1500.5],
+  ['1.500.000,05', { decimales: 2 }, 1_500_000.05],
+  ['1500,', { decimales: 2 }, 1500],
+  ['-,5', { decimales: 2, negativos: true }, -0.5],
+  ['-5', { decimales: 2 }, null],
+  ['1,500', { decimales: 3 }, 1.5],
+  ['1.500', { decimales: 0 }, 1500],
+  ['1,500', { decimales: 2 }, null],
+  ['1,500.50', { decimales: 2 }, null],
+  ['1.5000', { decimales: 2 }, null],
+  ['1.50,5', { decimales: 2 }, null],
+  ['1,5', { decimales: 0 }, null],
+  ['', { decimales: 2 }, null],
+  ['12+1', { decimales: 0 }, null],
+  ['1/2', { decimales: 3, sufijo: 'kg' }, null],
+  ['5000+21%', { decimales: 2 }, null],
+  ['10%', { decimales: 2, sufijo: '%' }, 10],
+  ['2,5K', { decimales: 3, sufijo: 'kg' }, 2.5],
+  ['2,5kg', { decimales: 2, sufijo: 'm' }, null],
+])('the number typed as %s into a field of %o is %s', (escrito, campo, numero) => {
+  expect(leerEnCampo(escrito, campo)).toBe(numero);
 });
 
 test.each([
@@ -25,6 +32,7 @@ test.each([
   ['01.04.2027', '2027-04-01'],
   ['310326', '2026-03-31'],
   ['3103', '2026-03-31'],
+  ['1 1 12', '2012-01-01'],
   ['9/7/68', '1968-07-09'],
   ['29/2/26', null],
   ['31/13', null],

@@ -1,14 +1,28 @@
-import { esDia, fechaLocalISO } from '#shared/formato.ts';
+import { esDia, fechaLocalISO, leerCifra } from '#shared/formato.ts';
 
-export { escribirNumero, leerCifra } from '#shared/formato.ts';
+export { escribirNumero } from '#shared/formato.ts';
+
+interface Campo {
+  decimales: number;
+  negativos?: boolean;
+  /** What stands behind the number there. */
+  sufijo?: string;
+}
+
+/** A number as it is typed into a field, also with its unit behind it: "10%", "20 km". null for what is none. */
+export function leerEnCampo(escrito: string, { decimales, negativos, sufijo = '' }: Campo): number | null {
+  const cola = /[^\d.,]*$/.exec(escrito)?.[0] ?? '';
+  if ((escrito.startsWith('-') && !negativos) || !sufijo.startsWith(cola.toLowerCase())) return null;
+  return leerCifra(escrito.slice(0, escrito.length - cola.length), decimales);
+}
 
 /**
- * A day as people type it: 31/3, 31-3-26, 31/03/2026, 3103, 310326. Without its year it is the first such day from
+ * A day as people type it: 31/3, 31-3-26, 31 3, 31/03/2026, 3103, 310326. Without its year it is the first such day from
  * `desde` on; without that too, the last one until today.
  */
 export function leerDia(escrito: string, hoy: Date, desde?: string): string | null {
   const partes =
-    /^(\d\d?)[/.-](\d\d?)(?:[/.-](\d\d|\d{4})?)?$/.exec(escrito) ??
+    /^(\d\d?)[/. -](\d\d?)(?:[/. -](\d\d|\d{4})?)?$/.exec(escrito) ??
     /^(\d\d)(\d\d)(\d\d|\d{4})?$/.exec(escrito);
   if (!partes) return null;
   const [, dia = '', mes = '', anio = anioDe(dia, mes, hoy, desde)] = partes;

@@ -5,6 +5,7 @@ import { llevarAVender } from '@/nucleo/alMostrador.ts';
 import { celda, useCelda } from '@/nucleo/celda.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
+import { todoLegible } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { ConCostado } from '@/nucleo/componentes/ConCostado.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -92,7 +93,7 @@ export default function Pantalla() {
                   icono={IconShoppingCart}
                   tecla="Alt+V"
                   disabled={compras.length === 0}
-                  onClick={() => vender(compras)}
+                  onClick={() => todoLegible(document.body) && vender(compras)}
                 >
                   Llevar a la venta
                 </Boton>

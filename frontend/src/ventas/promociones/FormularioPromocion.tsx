@@ -173,7 +173,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
               placeholder="1"
               valor={p.cantidad || null}
               alCambiar={(cantidad) => poner(p, cantidad ?? 0)}
-              onBlur={() => p.cantidad === 0 && poner(p, 1)}
+              onBlur={({ currentTarget }) => currentTarget.value === '' && poner(p, 1)}
             />
           )}
           <Text inherit flex={1}>

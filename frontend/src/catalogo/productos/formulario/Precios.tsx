@@ -48,7 +48,7 @@ export function Precios({ f, esNuevo }: { f: Formulario<Borrador>; esNuevo: bool
           disabled={!costoCentavos}
           valor={escrito === undefined ? recargo({ costoCentavos, precioCentavos }) : escrito}
           alCambiar={recargar}
-          onBlur={() => setEscrito(undefined)}
+          onBlur={({ currentTarget }) => currentTarget.dataset.ilegible || setEscrito(undefined)}
         />
       </SimpleGrid>
       {ganancia !== null && (
