@@ -242,6 +242,16 @@ export const VENTAS: Ala = {
       JOIN venta_items i ON i.venta_id = v.id
       JOIN venta_items d ON d.devuelve_item_id = i.id JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
       GROUP BY v.id HAVING devuelto > v.total`,
+    'una venta que volvió entera no dejó ganancia ni pérdida': sql`
+      SELECT v.id, SUM(i.total_centavos + d.total) - v.promo_centavos - v.descuento_centavos
+                   - SUM(i.costo_unitario_centavos * i.cantidad + d.costo) AS ganancia
+      FROM ventas v JOIN venta_items i ON i.venta_id = v.id AND i.cantidad > 0
+      JOIN (SELECT d.devuelve_item_id AS id, SUM(d.cantidad) AS cantidad, SUM(d.total_centavos) AS total,
+                   SUM(d.costo_unitario_centavos * d.cantidad) AS costo
+            FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
+            WHERE d.devuelve_item_id IS NOT NULL GROUP BY 1) d ON d.id = i.id AND ROUND(i.cantidad + d.cantidad, 3) = 0
+      GROUP BY v.id HAVING COUNT(*) = (SELECT COUNT(*) FROM venta_items WHERE venta_id = v.id AND cantidad > 0)
+        AND ABS(ganancia) > 0.0005`,
     'un renglón que volvió entero deja el stock como estaba, sea de lo que sea': sql`
       SELECT item, variante_id, SUM(cantidad) AS queda FROM (
         SELECT COALESCE(i.devuelve_item_id, i.id) AS item, s.variante_id, s.cantidad

@@ -3,6 +3,7 @@ import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#prue
 import { CAJERO, DUENO, vender } from '#pruebas/ventas.ts';
 import { dentroDe } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
+import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { registrarPagoCliente } from '../clientes/cuenta.ts';
 import { obtenerCliente } from '../clientes/ficha.ts';
 import { beneficiosCliente, guardarConfigFrecuentes } from '../clientes/frecuentes.ts';
@@ -10,6 +11,7 @@ import { guardarCliente } from '../clientes/guardar.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
+import { SIEMPRE } from '../nucleo/respiro.ts';
 import { cobrarCuotasPropias, deshacerCobroCuotas } from '../oficios/cuotasPropias/cobros.ts';
 import { obtenerPlanPropio } from '../oficios/cuotasPropias/planes.ts';
 import { ordenParaCaja } from '../oficios/ordenes/cobro.ts';
@@ -17,8 +19,10 @@ import { cambiarEstadoOrden } from '../oficios/ordenes/estados.ts';
 import { crearOrden } from '../oficios/ordenes/guardar.ts';
 import { guardarVehiculo } from '../oficios/vehiculos.ts';
 import { anularVenta } from './anular.ts';
+import type { OpcionesVenta } from './contexto.ts';
 import type { Venta } from './ficha.ts';
 import { guardarPromocion } from './promociones.ts';
+import { costoVendido, gananciaDe, totalesVendidos } from './sumas.ts';
 
 let db: Base;
 let camisa: number;
@@ -106,6 +110,24 @@ test('without a ticket it is worth what the last sale took off it too', () => {
   vender(db, { items: [lleva(camisa, 2)] });
   const vuelta = vender(db, { items: [{ ...lleva(camisa), sinTicket: true }], ...efectivo });
   expect([vuelta.renglones[0]?.totalCentavos, vuelta.totalCentavos]).toEqual([-5000_00, -4500_00]);
+});
+
+test.each<[string, OpcionesVenta, (venta: Venta, cantidad: number, lugar: number) => Campos]>([
+  ['with their ticket', {}, vuelve],
+  ['with it, on a register without connection', { sinConexion: true }, vuelve],
+  ['without one', {}, (...de) => ({ ...vuelve(...de), devuelveItemId: undefined, sinTicket: true })],
+])('goods that come back %s leave no profit, whatever they cost by now', async (_, opciones, volver) => {
+  const kit = producto(db, 'Conjunto', { precioCentavos: 15_000_00, kit: [lleva(camisa), lleva(media)] });
+  const pack = producto(db, 'Pack', { precioCentavos: 9000_00, packVarianteId: media, packCantidad: 3 });
+  const costear = (costoCentavos: number) => {
+    for (const id of [1, 2, pack.id]) modificarProducto(db, id, { costoCentavos }, AUTOR, TODAS);
+  };
+  costear(1000_00);
+  const venta = vender(db, { items: [lleva(camisa, 4), lleva(unica(kit)), lleva(unica(pack), 2)] });
+  costear(1200_00);
+  const vueltas = [volver(venta, 3, 0), volver(venta, 1, 1), volver(venta, 2, 2)];
+  for (const items of [[volver(venta, 1, 0)], vueltas]) vender(db, { items, ...efectivo }, opciones);
+  expect(gananciaDe(await totalesVendidos(db, SIEMPRE), await costoVendido(db, SIEMPRE))).toBe(0);
 });
 
 test('what an account still owes for the goods comes off it first, whoever the sale is for', () => {

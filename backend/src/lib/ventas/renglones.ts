@@ -250,7 +250,13 @@ function vuelveSinTicket(v: VentaEnCurso, variante: VarianteVendida, indicado: C
     throw new ErrorUsuario(`${variante.producto} vuelve por unidad.`);
   }
   const { comoVuelve } = precioSinTicket(v.db, variante.id);
-  return renglonQueVuelve(variante, vuelven, comoVuelve, `Vuelve sin ticket: ${variante.etiqueta}`);
+  const costo = ultimaVentaDe(v.db, variante.id)?.costo ?? variante.costo;
+  return renglonQueVuelve(
+    { ...variante, costo },
+    vuelven,
+    comoVuelve,
+    `Vuelve sin ticket: ${variante.etiqueta}`,
+  );
 }
 
 export const sinCambioSinTicket = (estado = 400) =>
@@ -263,6 +269,8 @@ interface Vendido {
   /** The garment that it was, when the customer had put it aside. */
   senaItemId: number | null;
   cantidad: number;
+  /** Of one, when it was sold. */
+  costo: number;
   ventaId: number;
   ventaNumero: number;
   anulada: 0 | 1;
@@ -309,8 +317,9 @@ function vuelveConTicket(
   const nombre = `${sinEntregar ? 'Sin entregar' : `Vuelve${como}`}: ${variante.etiqueta} (venta N.º ${vendido.ventaNumero})`;
   const queda = loQueQueda(v.db, [vendido.ventaId]).get(vendido.itemId);
   if (!queda) throw new Error(`La venta ${vendido.ventaId} no tiene el renglón ${vendido.itemId}`);
+  const comoSalio = { ...variante, costo: vendido.costo };
   return {
-    ...renglonQueVuelve(variante, vuelven, delMismo.reduce(sinElRenglon, queda), nombre),
+    ...renglonQueVuelve(comoSalio, vuelven, delMismo.reduce(sinElRenglon, queda), nombre),
     vendido,
     sinEntregar,
     perdida: sinEntregar ? null : perdida,
@@ -348,7 +357,8 @@ function leerVendido(db: Base, itemId: number): Vendido | undefined {
   return fila<Vendido>(
     db,
     sql`SELECT i.id AS itemId, i.variante_id AS varianteId, i.sena_item_id AS senaItemId, i.cantidad,
-               v.id AS ventaId, v.numero AS ventaNumero, v.estado = 'anulada' AS anulada,
+               i.costo_unitario_centavos AS costo, v.id AS ventaId, v.numero AS ventaNumero,
+               v.estado = 'anulada' AS anulada,
                ${devueltoDe(sql`i.id`)} AS devuelto, ${QUE_SALIO} AS salio
         FROM venta_items i JOIN ventas v ON v.id = i.venta_id
         WHERE i.id = ${itemId}`,
@@ -381,16 +391,7 @@ export interface PrecioSinTicket {
 /** Without a ticket it is worth what was paid for it last, and never more than it costs today. */
 export function precioSinTicket(db: Base, varianteId: number): PrecioSinTicket {
   const { precio } = leerVariante(db, varianteId);
-  const ultima = fila<{ id: number; ventaId: number; fecha: string; numero: number }>(
-    db,
-    // Sales made without connection are written late, so the newest line needn't be the latest sale.
-    sql`SELECT * FROM (
-          SELECT i.id, v.id AS ventaId, v.fecha, v.numero
-          FROM venta_items i JOIN ventas v ON v.id = i.venta_id
-          WHERE i.variante_id = ${varianteId} AND i.cantidad > 0 AND v.estado = 'cerrada'
-          ORDER BY i.id DESC LIMIT 200)
-        ORDER BY fecha DESC, id DESC LIMIT 1`,
-  );
+  const ultima = ultimaVentaDe(db, varianteId);
   const vendido = ultima && comoSeVendio(db, [ultima.ventaId]).get(ultima.id);
   const deHoy = { cantidad: 1, precioCentavos: precio, valorCentavos: precio, descuentoPagoCentavos: 0 };
   return {
@@ -401,6 +402,19 @@ export function precioSinTicket(db: Base, varianteId: number): PrecioSinTicket {
       : null,
     comoVuelve: vendido ? conTope(vendido, precio) : deHoy,
   };
+}
+
+function ultimaVentaDe(db: Base, varianteId: number) {
+  return fila<{ id: number; costo: number; ventaId: number; fecha: string; numero: number }>(
+    db,
+    // Sales made without connection are written late, so the newest line needn't be the latest sale.
+    sql`SELECT * FROM (
+          SELECT i.id, i.costo_unitario_centavos AS costo, v.id AS ventaId, v.fecha, v.numero
+          FROM venta_items i JOIN ventas v ON v.id = i.venta_id
+          WHERE i.variante_id = ${varianteId} AND i.cantidad > 0 AND v.estado = 'cerrada'
+          ORDER BY i.id DESC LIMIT 200)
+        ORDER BY fecha DESC, id DESC LIMIT 1`,
+  );
 }
 
 function conTope(vendido: PorVolver, precioCentavos: number): PorVolver {
