@@ -13,27 +13,26 @@ export interface Escrito {
   queda: number;
 }
 
-/** "10+5" takes 5 % off what 10 % left. Of nothing, 0 and 100 all of it is left; of what is no discount, NaN. */
+/** "10+5" takes 5 % off what 10 % left. Of nothing and 0 all of it is left; of what is no discount, NaN. */
 export function quedaTras(descuento: Celda): number {
   const escrito = texto(descuento).slice(0, 60);
   if (diceNada(escrito) || escrito.trim() === '') return 1;
   return (typeof descuento === 'number' ? [descuento] : escrito.replaceAll('%', '').split('+'))
     .map(leerNumero)
-    .reduce(
-      (queda, parte) => (parte >= 0 && parte <= 100 ? queda * (1 - (parte % 100) / 100) : Number.NaN),
-      1,
-    );
+    .reduce((queda, parte) => (parte >= 0 && parte <= 100 ? queda * (1 - parte / 100) : Number.NaN), 1);
 }
 
 /** The row's amount is what is owed: no discount comes off it again. */
 export function precioDe({ cantidad, precio, importe, queda }: Escrito, restaDescuento: boolean): number {
   if (Number.isNaN(precio)) return importe / cantidad;
+  // A free unit, at 100 %: it costs nothing, unless the row is owed all the same.
+  if (queda === 0) return importe > 0 ? precio : 0;
   return restaDescuento ? precio * queda : precio;
 }
 
 /** Above 0 when the row's amount needs the discount, below 0 when its price has it already, 0 when it doesn't tell. */
 export const pideDescuento = (escrito: Escrito): number =>
-  escrito.queda < 1
+  escrito.queda > 0 && escrito.queda < 1
     ? Number(da(escrito, escrito.precio * escrito.queda)) - Number(da(escrito, escrito.precio))
     : 0;
 

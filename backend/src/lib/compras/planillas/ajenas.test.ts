@@ -548,6 +548,16 @@ test.each<[string, Fila[], string[]]>([
     ],
     ['9000'],
   ],
+  [
+    'that makes a unit free, whether or not the other prices have theirs already',
+    [
+      ['Detalle', 'Cant', 'Precio', 'Dto', 'Importe'],
+      ['Alfajor', 12, 9000, 10, 108_000],
+      ['Alfajor', 1, 10_000, '100%', 0],
+      ['Turrón', 1, 300, 100, null],
+    ],
+    ['9000', '0', '0'],
+  ],
 ])('a purchase with a discount %s', async (_, hoja, costos) => {
   const db = comercio('kiosco');
   const [nombre, bytes] = xlsx(hoja);
@@ -557,9 +567,9 @@ test.each<[string, Fila[], string[]]>([
     nombre,
     obtenerOCrearProveedor(db, 'Sur', AUTOR),
   );
-  expect(leido.renglones.map((r) => [r.costoCentavos / 100, r.aviso].filter(Boolean).join(' '))).toEqual(
-    costos,
-  );
+  expect(
+    leido.renglones.map((r) => [String(r.costoCentavos / 100), r.aviso].filter(Boolean).join(' ')),
+  ).toEqual(costos);
 });
 
 test('a price list tells by its net prices whether its discount comes off, and where it has more than one', async () => {
