@@ -139,7 +139,9 @@ test('whoever types a purchase that a stock count had found is asked once, and t
   await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
   await pagina.keyboard.press('Enter');
   await pagina.keyboard.press('Enter');
-  await dice(dialogo('¿Esta mercadería llega ahora?')).toContain('encontró de más: Alfajor (24)');
+  await dice(dialogo('¿Esta mercadería ya estaba cuando contaron?')).toMatch(
+    /«Todo el local».* encontró de más: Alfajor \(24\)/,
+  );
   await pulsar('F6');
   await dialogo(/^Compra N.º 1/).waitFor();
   expect(alfajor.stock()).toBe(44);

@@ -160,7 +160,7 @@ function recibir({ db, uno }: Tienda): void {
       medio: medio(uno),
       vence: dentroDe(uno([-3, 10])),
       precios: [{ productoId: uno(productos(db)), precioCentavos: importe(uno) }],
-      yaContadas: uno([[], ids(db, sql`variantes`)]),
+      yaContadasEn: uno([null, ultimoId(db, sql`recuentos`)]),
     },
     AUTOR,
   );

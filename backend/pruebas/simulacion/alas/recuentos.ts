@@ -42,7 +42,7 @@ async function contarDeADos(tienda: Tienda): Promise<void> {
       .filter((i) => i.dudoso)
       .map((i) => ({ varianteId: i.varianteId, dudoso: i.dudoso, yaEstaba: estante.yaEstaba(id) }));
     aplicarRecuento(db, id, { conMovido: true, sinContarEnCero: uno([true, false]), dudas }, AUTOR);
-    estante.cerrar();
+    estante.cerrar(id);
   }
   for (const { anotarLoPendiente, llegarLoVendido, seguir, varianteId, hay } of estantes) {
     const llegan = [() => anotarLoPendiente(), llegarLoVendido];
@@ -73,7 +73,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   let anotados: Anotado[] = [];
   /** On the shelf, and not entered yet. */
   let porAnotar: Anotado[] = [];
-  let cerrado = false;
+  let cerradoEn: number | null = null;
 
   const unMinuto = () => pasarDias(1 / 1440);
   const hacerTodo = (pendientes: (() => void)[]) => {
@@ -140,11 +140,11 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
 
   function cargarLuego(cantidad: number, visto: boolean): void {
     anotarLuego(visto, sinCargar, (anotado) => {
-      const yaContada = cerrado && anotado.visto;
+      const yaContada = cerradoEn !== null && anotado.visto;
       const datos = {
         renglones: [{ varianteId, cantidad, costoCentavos: 50 }],
         medio: 'transferencia',
-        yaContadas: yaContada ? [varianteId] : [],
+        yaContadasEn: yaContada ? cerradoEn : null,
       };
       const { compra, cambioId } = recibirCompra(db, datos, AUTOR);
       compras.push({ id: compra.id, cambioId, cantidad, anotado, yaContada });
@@ -161,7 +161,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
     const anotadaDespues = anotados.includes(compra.anotado);
     anotados = anotados.filter((otro) => otro !== compra.anotado);
     const mientrasSeCuenta = anotadaDespues ? compra.anotado.visto : !contadas.frente;
-    cargarLuego(compra.cantidad, cerrado ? seDeshace && compra.yaContada : mientrasSeCuenta);
+    cargarLuego(compra.cantidad, cerradoEn !== null ? seDeshace && compra.yaContada : mientrasSeCuenta);
   }
 
   function rompe(): void {
@@ -200,8 +200,8 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
       hacerTodo(sinAnotar);
       if (conLasCompras) hacerTodo(sinCargar);
     },
-    cerrar() {
-      cerrado = true;
+    cerrar(recuentoId: number) {
+      cerradoEn = recuentoId;
     },
     llegarLoVendido: () => hacerTodo(sinLinea),
     /** What was seen in part can't be told: it is counted again. */

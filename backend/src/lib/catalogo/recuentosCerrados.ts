@@ -52,31 +52,27 @@ async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readon
 
 const DIAS_SIN_CARGAR = 7;
 
-interface Sobrante {
+interface ContadoHacePoco {
+  recuentoId: number;
+  recuento: string;
   varianteId: number;
+  /** How many too many there were. */
   sobraron: number;
-  /** As many of them as the stock still has. */
-  quedan: number;
   /** When somebody began to count it. */
   contado: string;
 }
 
-/**
- * What each of last week's counts found too many of, the most last: it may be a delivery that was on the shelf before
- * anybody entered it.
- */
-export function sobraronHacePoco(db: Base, varianteIds: readonly number[]): Sobrante[] {
+/** By last week's counts, in the order of time: a delivery may have been on the shelf before anybody entered it. */
+export function contadoHacePoco(db: Base, varianteIds: readonly number[]): ContadoHacePoco[] {
   return filas(
     db,
-    sql`SELECT varianteId, contado, neto AS sobraron, MIN(stock, neto) AS quedan FROM (
-          SELECT v.id AS varianteId, v.stock, i.empezado AS contado, (
-            SELECT ROUND(TOTAL(cantidad), 3) FROM movimientos_stock
-            WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = v.id) AS neto
-          FROM recuentos r
-          CROSS JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id IN ${conjunto(varianteIds)}
-          JOIN variantes v ON v.id = i.variante_id
-          WHERE r.estado = 'aplicado' AND r.cerrado >= ${haceDias(DIAS_SIN_CARGAR)})
-        ORDER BY neto`,
+    sql`SELECT r.id AS recuentoId, r.nombre AS recuento, i.variante_id AS varianteId, i.empezado AS contado, (
+               SELECT ROUND(TOTAL(cantidad), 3) FROM movimientos_stock
+               WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = i.variante_id) AS sobraron
+        FROM recuentos r
+        CROSS JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id IN ${conjunto(varianteIds)}
+        WHERE r.estado = 'aplicado' AND r.cerrado >= ${haceDias(DIAS_SIN_CARGAR)}
+        ORDER BY contado`,
   );
 }
 

@@ -12,11 +12,11 @@ export interface PorLaCompra {
   compraId: number;
   motivo: string;
   autorId: number;
-  /** The instant at which each variant came, where that is known to be another. */
-  llegaron?: ReadonlyMap<number, string>;
+  /** The instant at which it came, where that is known to be another. */
+  llego?: string | undefined;
 }
 
-export const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: PorLaCompra) => ({
+const causaDe = (tipo: 'compra' | 'anulacion', { compraId, motivo, autorId }: PorLaCompra) => ({
   tipo,
   motivo,
   usuarioId: autorId,
@@ -35,7 +35,7 @@ export function ingresarRenglon(db: Base, renglon: RenglonValido, por: PorLaComp
     ejecutar(db, sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${suelto.productoId}`);
   for (const { varianteId: cual, cantidad: cuanto } of entradas) {
     controlarStockMaximo(cuanto, `Revisá la cantidad de ${nombre}.`);
-    moverStock(db, cual, cuanto, { ...causa, ocurrio: por.llegaron?.get(cual) });
+    moverStock(db, cual, cuanto, { ...causa, ocurrio: por.llego });
   }
   return loteId;
 }

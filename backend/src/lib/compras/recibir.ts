@@ -5,7 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { ejecutar, filas, sql, transaccion, transaccionGrande } from '../../db/sql.ts';
 import { salidaDeCaja } from '../caja/salidas.ts';
 import { registrar } from '../nucleo/auditoria.ts';
-import { type Campos, diaONada, estaVacio, idDe, idsDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
+import { type Campos, diaONada, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
 import { anotarEnCuenta } from './cuentas.ts';
@@ -20,8 +20,8 @@ import { antesDeContarlas } from './yaContadas.ts';
 
 /**
  * Goods arrive, against an order or not. `datos` is {pedidoId, proveedorId, renglones, pagoCentavos, medio, vence,
- * remito, factura, fecha, notas, precios, importacion, yaContadas}, the last with the variants that a stock count had
- * found on the shelf before.
+ * remito, factura, fecha, notas, precios, importacion, yaContadasEn}, the last being the stock count that had found
+ * them on the shelf before.
  */
 export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioDeCompra {
   const esLarga = Array.isArray(datos.renglones) && datos.renglones.length > 100;
@@ -31,8 +31,8 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
     const { id, numero } = guardarCompra(db, recepcion, autorId);
 
     const motivo = `Compra N.º ${numero}${remito ? ` (remito ${remito})` : ''}`;
-    const llegaron = antesDeContarlas(db, idsDe(datos.yaContadas));
-    const porLaCompra = { compraId: id, motivo, autorId, llegaron };
+    const llego = antesDeContarlas(db, idDe(datos.yaContadasEn), recepcion.renglones);
+    const porLaCompra = { compraId: id, motivo, autorId, llego };
     guardarRenglones(db, id, recepcion.renglones, (renglon) => ingresarRenglon(db, renglon, porLaCompra));
     const precios = actualizarPrecios(db, llegados(recepcion.renglones), recepcion.precios);
 

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { expect, test, vi } from 'vitest';
+import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import type { Campos } from '#shared/tablas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
 import { loCorregido } from '../catalogo/recuentosCerrados.ts';
-import { ajustarStock, leerStock } from '../catalogo/stock.ts';
+import { ajustarStock, leerStock, moverStock } from '../catalogo/stock.ts';
 import { lotesDelProducto } from '../catalogo/vencimientos.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { anularCompra } from './anular.ts';
@@ -27,18 +28,23 @@ function local(stockInicial: number) {
       const { id } = crearRecuento(db, {}, AUTOR);
       contar(db, id, { varianteId, cantidad });
       aplicarRecuento(db, id, { conMovido: true }, AUTOR);
-      return { corrigio: () => loCorregido(db, id).get(varianteId), cambioId: ultimoCambio(db) };
+      return {
+        corrigio: () => loCorregido(db, id).get(varianteId),
+        cambioId: ultimoCambio(db),
+        yaEstaban: { yaContadasEn: id },
+      };
     },
-    pregunta: (cajas: number) => quizasYaContadas(db, renglones(cajas)).map((y) => [y.nombre, y.sobraron]),
+    pregunta: (cajas: number) =>
+      quizasYaContadas(db, renglones(cajas)).flatMap((y) => y.sobraron.map((s) => [s.nombre, s.cantidad])),
     recibe: (cajas: number, datos: Campos = {}) =>
       recibirCompra(db, { renglones: renglones(cajas), medio: 'transferencia', ...datos }, AUTOR),
-    yaEstaban: { yaContadas: [varianteId] },
+    vende: (cantidad: number) => moverStock(db, varianteId, -cantidad, causa('venta')),
   };
 }
 
 test('goods that a count found on the shelf are there once, and are asked about until they are entered', () => {
-  const { db, stock, lotes, cuenta, pregunta, recibe, yaEstaban } = local(9);
-  const { corrigio, cambioId } = cuenta(32);
+  const { db, stock, lotes, cuenta, pregunta, recibe, vende } = local(9);
+  const { corrigio, cambioId, yaEstaban } = cuenta(32);
   expect([pregunta(2), pregunta(1), pregunta(5)]).toEqual([[['Yerba', 23]], [], []]);
 
   const { cambioId: compra } = recibe(2, yaEstaban);
@@ -53,6 +59,10 @@ test('goods that a count found on the shelf are there once, and are asked about 
   // Without the count, nobody missed one.
   deshacer(db, cambioId, AUTOR);
   expect(stock()).toBe(33);
+
+  cuenta(57);
+  vende(50);
+  expect(pregunta(2)).toEqual([['Yerba', 24]]);
 });
 
 test('what arrives after a count comes on top, and what was missing stays missing when it is entered anew', () => {
@@ -74,26 +84,55 @@ test('what arrives after a count comes on top, and what was missing stays missin
   expect(stock()).toBe(21);
 });
 
-test('whoever says that a delivery had been counted means all of it, also what was sold or missing since', () => {
+/** Three articles with 5 of each in stock, at a minute of its own for each thing that happens. */
+function deTodo() {
+  enElMomento('2026-03-10T15:00:00Z');
   const db = baseConDueno();
   const variantes = ['Arroz', 'Fideos', 'Lentejas', 'Sal'].map((n) =>
     unica(producto(db, n, { stockInicial: 5 })),
   );
-  const [arroz, fideos, lentejas] = variantes;
-  const { id } = crearRecuento(db, {}, AUTOR);
-  for (const [varianteId, cantidad] of [
-    [arroz, 17],
-    [fideos, 9],
-    [lentejas, 17],
-  ]) {
-    contar(db, id, { varianteId, cantidad });
-  }
-  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
-  ajustarStock(db, lentejas ?? 0, 0, 'Rotura', AUTOR);
-
   const renglones = variantes.map((varianteId) => ({ varianteId, cantidad: 12, costoCentavos: 100 }));
-  const yaContadas = quizasYaContadas(db, renglones).map((y) => y.varianteId);
-  recibirCompra(db, { renglones, yaContadas, medio: 'transferencia' }, AUTOR);
+  return {
+    /** In their order; null isn't counted. */
+    cuenta(nombre: string, ...cantidades: readonly (number | null)[]) {
+      const { id } = crearRecuento(db, { nombre }, AUTOR);
+      for (const [i, cantidad] of cantidades.entries()) {
+        vi.setSystemTime(Date.now() + 60_000);
+        if (cantidad !== null) contar(db, id, { varianteId: variantes[i], cantidad });
+      }
+      aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+    },
+    rompe: (cual: number) => ajustarStock(db, variantes[cual] ?? 0, 0, 'Rotura', AUTOR),
+    preguntas: () => quizasYaContadas(db, renglones),
+    recibe: (yaContadasEn?: number) =>
+      recibirCompra(db, { renglones, yaContadasEn, medio: 'transferencia' }, AUTOR),
+    stocks: () => variantes.map((v) => leerStock(db, v)),
+  };
+}
+
+test('whoever says that a delivery had been counted means all of it, also what was sold or missing since', () => {
+  const { cuenta, rompe, preguntas, recibe, stocks } = deTodo();
+  cuenta('Todo', 17, 5, 17);
+  rompe(2);
+  recibe(preguntas()[0]?.recuentoId);
   // Nobody had counted the salt.
-  expect(variantes.map((v) => leerStock(db, v))).toEqual([17, 9, 0, 17]);
+  expect(stocks()).toEqual([17, 5, 0, 17]);
+});
+
+test('where several counts may have found a delivery, each is asked about by itself, in the order of time', () => {
+  const { cuenta, preguntas, recibe, stocks } = deTodo();
+  const quePregunta = () =>
+    preguntas().map((p) => [p.recuento, ...p.sobraron.map((s) => `${s.cantidad} ${s.nombre}`)]);
+  cuenta('Ayer', 17, 5);
+  cuenta('Hoy', 29, null, 17, 17);
+  expect(quePregunta()).toEqual([
+    ['Ayer', '12 Arroz'],
+    ['Hoy', '12 Arroz', '12 Lentejas', '12 Sal'],
+  ]);
+  // It came in between, when the pasta had been counted.
+  recibe(preguntas()[1]?.recuentoId);
+  expect(stocks()).toEqual([29, 17, 17, 17]);
+  expect(quePregunta()).toEqual([['Ayer', '12 Arroz']]);
+  recibe(preguntas()[0]?.recuentoId);
+  expect(stocks()).toEqual([29, 17, 17, 17]);
 });

@@ -2,48 +2,59 @@ import type { Unidad } from '#shared/productos.ts';
 import { parecenLosMismos } from '#shared/recuentos.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { sobraronHacePoco } from '../catalogo/recuentosCerrados.ts';
+import { contadoHacePoco } from '../catalogo/recuentosCerrados.ts';
 import { nombreVariante } from '../catalogo/variantes.ts';
 import { entradasDe } from './mercaderia.ts';
-import { validarRenglones } from './renglones.ts';
+import { type RenglonValido, validarRenglones } from './renglones.ts';
 
 /** Goods that a stock count found on the shelf before their purchase was entered would be there twice. */
 
-export interface YaContada {
-  varianteId: number;
-  nombre: string;
-  unidad: Unidad;
-  /** How many more the count found. */
-  sobraron: number;
+/** What a count found too many of. */
+export interface YaContadas {
+  recuentoId: number;
+  recuento: string;
+  /** When it began to find them. */
+  contado: string;
+  sobraron: { nombre: string; unidad: Unidad; cantidad: number }[];
 }
 
-/** Those that may be: only whoever received them knows. */
-export function quizasYaContadas(db: Base, valor: unknown): YaContada[] {
-  const llegan = agruparPor(
-    validarRenglones(db, valor, { admiteCero: true }).flatMap((r) => entradasDe(db, r)),
-    (s) => s.varianteId,
-  );
-  const halladas = sobraronHacePoco(db, [...llegan.keys()]).filter((s) => s.sobraron > 0);
-  // A whole delivery came at once, and of some of it a part may be sold, or missing.
-  const esLaEntrega = halladas.some(({ varianteId, quedan }) =>
-    parecenLosMismos(
-      quedan,
-      sumarPor(llegan.get(varianteId) ?? [], (s) => s.cantidad),
-    ),
-  );
-  if (!esLaEntrega) return [];
-  return Array.from(new Map(halladas.map((s) => [s.varianteId, s.sobraron])), ([varianteId, sobraron]) => {
-    const { etiqueta, unidad } = nombreVariante(db, varianteId);
-    return { varianteId, nombre: etiqueta, unidad, sobraron };
+/** The counts that may have found them, in the order of time: only whoever received the goods knows when they came. */
+export function quizasYaContadas(db: Base, valor: unknown): YaContadas[] {
+  const llegan = loQueEntra(db, validarRenglones(db, valor, { admiteCero: true }));
+  return [...porRecuento(db, llegan)].flatMap(([recuentoId, contadas]) => {
+    const halladas = contadas.filter((c) => c.sobraron > 0);
+    const [primera] = halladas;
+    // A whole delivery came at once, and of some of it a part may have been missing.
+    const esLaEntrega = halladas.some((h) => parecenLosMismos(h.sobraron, llegan.get(h.varianteId) ?? 0));
+    if (!primera || !esLaEntrega) return [];
+    const { recuento, contado } = primera;
+    const sobraron = halladas.map(({ varianteId, sobraron: cantidad }) => {
+      const { etiqueta: nombre, unidad } = nombreVariante(db, varianteId);
+      return { nombre, unidad, cantidad };
+    });
+    return [{ recuentoId, recuento, contado, sobraron }];
   });
 }
 
-/** By variant, the instant before the count that found it. */
-export function antesDeContarlas(db: Base, varianteIds: readonly number[]): Map<number, string> {
-  return new Map(
-    sobraronHacePoco(db, varianteIds).map(({ varianteId, contado }) => [
-      varianteId,
-      new Date(Date.parse(contado) - 1).toISOString(),
-    ]),
+/** The instant before that count began to find them. */
+export function antesDeContarlas(
+  db: Base,
+  recuentoId: number,
+  renglones: readonly RenglonValido[],
+): string | undefined {
+  const contadas = porRecuento(db, loQueEntra(db, renglones)).get(recuentoId) ?? [];
+  const primera = contadas.find((c) => c.sobraron > 0) ?? contadas[0];
+  return primera && new Date(Date.parse(primera.contado) - 1).toISOString();
+}
+
+const porRecuento = (db: Base, llegan: ReadonlyMap<number, number>) =>
+  agruparPor(contadoHacePoco(db, [...llegan.keys()]), (c) => c.recuentoId);
+
+/** How much, by variant. */
+function loQueEntra(db: Base, renglones: readonly RenglonValido[]): Map<number, number> {
+  const entradas = agruparPor(
+    renglones.flatMap((r) => entradasDe(db, r)),
+    (s) => s.varianteId,
   );
+  return new Map(Array.from(entradas, ([id, suyas]) => [id, sumarPor(suyas, (s) => s.cantidad)]));
 }

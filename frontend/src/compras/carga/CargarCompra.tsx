@@ -1,7 +1,7 @@
 import { Divider } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
-import type { YaContada } from '#servidor/lib/compras/yaContadas.ts';
+import type { YaContadas as Contadas } from '#servidor/lib/compras/yaContadas.ts';
 import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
@@ -78,8 +78,8 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   const { renglones, medio, fecha } = f.datos;
   const total = totalDe(renglones);
   const [precios, setPrecios] = useState<PreciosNuevos>([]);
-  const [contadas, setContadas] = useState<readonly YaContada[]>([]);
-  const yaEstaban = useRef<readonly YaContada[]>([]);
+  const [contadas, setContadas] = useState<readonly Contadas[]>([]);
+  const yaContadasEn = useRef<number | null>(null);
 
   const guardar = useGuardar(compraEnCurso, {
     camino: '/compras',
@@ -90,7 +90,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         renglones: comoEntrada(borrador.renglones),
         pagoCentavos: pagoDe(proponerPago(borrador)),
         precios: aceptados(precios),
-        yaContadas: yaEstaban.current.map((c) => c.varianteId),
+        yaContadasEn: yaContadasEn.current,
       };
     },
     aviso: ({ numero }) => `Compra N.º ${numero} guardada`,
@@ -102,9 +102,9 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       const entrada = { renglones: comoEntrada(renglones) };
       const [aRevisar, quizasContadas] = await Promise.all([
         api.post<PrecioARevisar[]>('/compras/revisar-precios', entrada),
-        api.post<YaContada[]>('/compras/ya-contadas', entrada),
+        api.post<Contadas[]>('/compras/ya-contadas', entrada),
       ]);
-      yaEstaban.current = [];
+      yaContadasEn.current = null;
       setContadas(quizasContadas);
       setPrecios(proponer(aRevisar));
       if (aRevisar.length + quizasContadas.length === 0) await guardar.hacer();
@@ -117,13 +117,17 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     setContadas([]);
     setPrecios([]);
   };
-  if (contadas.length > 0) {
+  const [primeras, ...demas] = contadas;
+  if (primeras) {
     return (
       <YaContadas
-        contadas={contadas}
-        alDecir={(cuales) => {
-          yaEstaban.current = cuales;
-          if (precios.length > 0) setContadas([]);
+        key={primeras.recuentoId}
+        contadas={primeras}
+        alDecir={(yaEstaban) => {
+          yaContadasEn.current = yaEstaban ? primeras.recuentoId : null;
+          // What stood there for one count was there for those after it.
+          const faltan = yaEstaban ? [] : demas;
+          if (faltan.length + precios.length > 0) setContadas(faltan);
           else guardar.hacer();
         }}
         enviar={guardar}

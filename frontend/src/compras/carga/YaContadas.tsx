@@ -1,32 +1,35 @@
 import { Text } from '@mantine/core';
-import type { YaContada } from '#servidor/lib/compras/yaContadas.ts';
+import type { YaContadas as Contadas } from '#servidor/lib/compras/yaContadas.ts';
 import { Dialogo, type Enviar } from '@/nucleo/componentes/Dialogo.tsx';
-import { enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
+import { cuando, enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
 
 interface Props {
-  contadas: readonly YaContada[];
-  alDecir(yaEstaban: readonly YaContada[]): void;
+  contadas: Contadas;
+  alDecir(yaEstaban: boolean): void;
   enviar: Omit<Enviar, 'texto'>;
   alCerrar(): void;
 }
 
 /** A stock count may have found the goods before their purchase was entered: only people know that they are the same. */
 export function YaContadas({ contadas, alDecir, enviar, alCerrar }: Props) {
-  const cuales = contadas.map((c) => `${c.nombre} (${formatearCantidad(c.sobraron, c.unidad)})`);
+  const { recuento, contado, sobraron } = contadas;
+  const cuales = sobraron.map((s) => `${s.nombre} (${formatearCantidad(s.cantidad, s.unidad)})`);
   return (
     <Dialogo
-      titulo="¿Esta mercadería llega ahora?"
+      titulo="¿Esta mercadería ya estaba cuando contaron?"
       ancho={36}
       alCerrar={alCerrar}
       enviar={{
         ...enviar,
-        texto: 'Llega ahora',
-        hacer: () => alDecir([]),
-        tambien: { texto: 'Ya estaba cuando contamos', tecla: 'F6', hacer: () => alDecir(contadas) },
+        texto: 'Llegó después',
+        hacer: () => alDecir(false),
+        tambien: { texto: 'Ya estaba', tecla: 'F6', hacer: () => alDecir(true) },
       }}
     >
-      <Text size="sm">El control de stock encontró de más: {enumerarAlgunas(cuales)}.</Text>
-      <Text size="sm">Si ya estaba en el local, esas unidades no se suman otra vez.</Text>
+      <Text size="sm">
+        El control de stock «{recuento}» ({cuando(contado)}) encontró de más: {enumerarAlgunas(cuales)}.
+      </Text>
+      <Text size="sm">Si ya estaba en el local, no se suma otra vez.</Text>
     </Dialogo>
   );
 }
