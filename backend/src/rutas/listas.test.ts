@@ -265,3 +265,44 @@ test('the sizes of one name and cost become one product, each row tied to its ow
     '2 Remera lisa · XXL NEGRO',
   ]);
 });
+
+test("a price is the whole article's: a row for each model needs no size, and makes no second article", async () => {
+  const { dueno, db, cargar, renglones, sur } = await comercio('ropa');
+  const talles = (...cuales: string[]) => ({ variantes: cuales.map((talle) => ({ talle })) });
+  const buzo = await articulo(dueno, 'Buzo canguro', { costoCentavos: 1000, ...talles('S', 'M') });
+  const gorra = await articulo(dueno, 'Gorra', { costoCentavos: 1000 });
+  await cargar([
+    ['B1', 'BUZO CANGURO', 12],
+    ['G1', 'GORRA', 13],
+    ['C1', 'CAMPERA', 90],
+    ['B9', 'CAJA X 6 BUZO CANGURO', 60, null, null, 'XXL'],
+  ]);
+  const unidos = async () => (await renglones()).map((r) => `${r.articulo} ${r.como}`);
+  expect(await unidos()).toEqual([
+    'Buzo canguro nombre_exacto',
+    'Gorra nombre_exacto',
+    'null null',
+    'null null',
+  ]);
+  const { cuerpo, cambio } = await dueno.post(`/listas/${sur}/crear`, { todos: true });
+  expect(cuerpo).toMatchObject({ creados: 1, unidos: 1 });
+  expect((await unidos()).slice(2)).toEqual(['Campera a_mano', 'Buzo canguro a_mano']);
+  await dueno.deshacer(cambio);
+  expect((await unidos()).slice(2)).toEqual(['null null', 'null null']);
+
+  // Each of its sizes costs that, also those that come later.
+  await dueno.patch(`/productos/${gorra.id}`, talles('Chica', 'Grande'));
+  const costos = async ({ id }: { id: number }) => {
+    const { variantes } = (await dueno.get(`/productos/${id}`)).cuerpo;
+    const opciones = opcionesPorVariante(db);
+    return variantes.map((v: { id: number }) => opciones.get(v.id)?.[0]?.costoCentavos);
+  };
+  expect([await costos(buzo), await costos(gorra)]).toEqual([
+    [1200, 1200],
+    [1300, 1300, 1300],
+  ]);
+  expect((await dueno.get(`/listas/${sur}/cambios`)).cuerpo).toMatchObject([
+    { nombre: 'Buzo canguro', costoNuevoCentavos: 1200 },
+    { nombre: 'Gorra', costoNuevoCentavos: 1300 },
+  ]);
+});

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { AUTOR, causa, producto } from '#pruebas/catalogo.ts';
+import { AUTOR, causa, producto, TODAS } from '#pruebas/catalogo.ts';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { haceDias } from '#shared/formato.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
+import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { moverStock } from '../catalogo/stock.ts';
 import { anularCompra } from './anular.ts';
 import { pedidoSugerido, preciosARevisar } from './sugerido.ts';
@@ -59,13 +60,13 @@ test('whatever a sale took off the shelf counts once, when it leaves', async () 
 test.each([
   [8, []],
   [6, [{ nombre: 'Remera · S', stockMinimo: 5, sugerida: 7 }]],
-])('sizes share the minimum of 9: with 3 and %i', async (stock, faltan) => {
+])('sizes share the minimum of 9, also when they came later: with 3 and %i', async (stock, faltan) => {
   const { db } = tiendaQueCompra();
   const variantes = [
     { talle: 'S', stock: 3 },
     { talle: 'M', stock },
   ];
-  producto(db, 'Remera', { stockMinimo: 9, variantes });
+  modificarProducto(db, producto(db, 'Remera', { stockMinimo: 9 }).id, { variantes }, AUTOR, TODAS);
   expect(await pedidoSugerido(db)).toMatchObject(faltan);
 });
 

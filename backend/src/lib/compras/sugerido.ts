@@ -115,11 +115,12 @@ function faltantesDe(db: Base, productoIds: readonly number[], desde: string): F
   });
 }
 
-/** The sizes of a product share its minimum. */
+/** The sizes of a product share its minimum. What it was before it came in them isn't ordered any more. */
 function lasQueFaltan(variantes: readonly FilaVariante[]): readonly FilaVariante[] {
   if (variantes.length === 1) return variantes;
-  return variantes
-    .map((v) => ({ ...v, stockMinimo: Math.ceil(v.stockMinimo / variantes.length) }))
+  const talles = variantes.filter((v) => v.talle || v.color);
+  return talles
+    .map((v) => ({ ...v, stockMinimo: Math.ceil(v.stockMinimo / talles.length) }))
     .filter((v) => v.stock <= v.stockMinimo);
 }
 

@@ -60,14 +60,14 @@ export function comoCompra(archivo: ArchivoDeCompra): CompraInicial {
     importacion: {
       id,
       ...archivo.opciones,
-      equivalencias: unidos.map(
-        ({ articulo: { varianteId }, descripcion, codigoProveedor, multiplicador }) => ({
-          varianteId,
-          descripcion,
-          codigoProveedor,
-          multiplicador,
-        }),
-      ),
+      equivalencias: unidos.map(({ articulo, entero, base, ...r }) => ({
+        varianteId: articulo.varianteId,
+        // Of an article in sizes whose row states none, the next may be another.
+        sinTalle: entero !== undefined && base === undefined,
+        descripcion: r.descripcion,
+        codigoProveedor: r.codigoProveedor,
+        multiplicador: r.multiplicador,
+      })),
     },
   };
 }

@@ -32,6 +32,9 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useListas } from './resumen.ts';
 import { Variacion } from './Variacion.tsx';
 
+/** A price needs no size. */
+const articuloDe = ({ articulo, entero }: RenglonResuelto) => articulo ?? entero;
+
 type QueEs = Pick<ResumenLista, 'tipo' | 'valeHasta'>;
 
 const enCurso = celdaEnCurso<DeProveedor & { queEs: QueEs }>();
@@ -135,7 +138,7 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
     },
     {
       titulo: decir('Es tu {producto}'),
-      celda: (r) => <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} />,
+      celda: (r) => <UnidoA nombre={articuloDe(r)?.nombre} como={articuloDe(r)?.como} />,
     },
   ];
   return (
@@ -170,7 +173,7 @@ function Revisar({ archivo }: { archivo: DeProveedor & { queEs: QueEs } }) {
           clave={(r) => r.fila}
           columnas={columnas}
           vacio={<SinRenglones leido={leido} />}
-          pie={`Reconocidos: ${formatearNumero(renglones.filter((r) => r.articulo).length)}. Los demás los unís o los creás después de guardar.`}
+          pie={`Reconocidos: ${formatearNumero(renglones.filter(articuloDe).length)}. Los demás los unís o los creás después de guardar.`}
         />
       )}
     </Revision>

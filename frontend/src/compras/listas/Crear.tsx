@@ -152,16 +152,15 @@ async function primerosSinUnir(camino: string): Promise<{ itemIds: number[] }> {
   return { itemIds };
 }
 
-const yaExiste = ({ variantes }: GrupoACrear) => variantes.every((v) => v.existenteId !== null);
+const yaExiste = ({ existente }: GrupoACrear) => existente !== null;
 
 const sinPrecio = ({ costoCentavos }: GrupoACrear) => costoCentavos === 0;
 
 function detalleDe(grupo: GrupoACrear): string {
   if (yaExiste(grupo)) return 'Ya lo tenés: sólo se une';
   if (sinPrecio(grupo)) return 'No tiene precio en la lista: no se crea';
-  const { multiplicador, unidad, variantes, existente } = grupo;
+  const { multiplicador, unidad, variantes } = grupo;
   return juntar(
-    existente && 'Ya tenés uno con ese nombre',
     multiplicador !== 1 && `Viene por ${formatearCantidad(multiplicador, unidad)}`,
     variantes
       .map((v) => etiquetaVariante('', v.talle, v.color))

@@ -39,15 +39,15 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
   const [creando, setCreando] = useState(false);
   const sinUnir = lista.renglones - lista.unidos;
 
-  const unir = useAccion((api, { id }: RenglonLista, varianteId: number | null, multiplicador: number) =>
-    api.put(`/listas/renglon/${id}`, { varianteId, multiplicador }),
+  const unir = useAccion((api, { id, varianteId, sinTalle, multiplicador }: RenglonLista) =>
+    api.put(`/listas/renglon/${id}`, { varianteId, sinTalle: sinTalle === 1, multiplicador }),
   );
   const separar = useAccion((api, { id }: RenglonLista) => api.delete(`/listas/renglon/${id}`), {
     alTerminar(_, renglon) {
       setAbierto(null);
       // The activity log can't undo it, but tying it again does.
       avisar(`Separaste ${renglon.descripcion}`, {
-        deshacer: () => unir.hacer(renglon, renglon.varianteId, renglon.multiplicador),
+        deshacer: () => unir.hacer(renglon),
       });
     },
   });
@@ -205,7 +205,8 @@ interface PropsUnir {
 
 function UnirRenglon({ renglon, alUnir, alSeparar, alCerrar }: PropsUnir) {
   const { id, varianteId, articulo: nombre } = renglon;
-  const articulo = varianteId !== null && nombre !== null ? { varianteId, nombre } : null;
+  const sinTalle = renglon.sinTalle === 1;
+  const articulo = varianteId !== null && nombre !== null ? { varianteId, nombre, sinTalle } : null;
   const sugerencias = useConsulta<ArticuloPosible[]>(
     articulo ? null : `/listas/renglon/${id}/sugerencias`,
   ).data;
@@ -213,6 +214,7 @@ function UnirRenglon({ renglon, alUnir, alSeparar, alCerrar }: PropsUnir) {
     (api, union: Union) =>
       api.put(`/listas/renglon/${id}`, {
         varianteId: union.articulo.varianteId,
+        sinTalle: union.articulo.sinTalle,
         multiplicador: union.multiplicador,
       }),
     { enFormulario: true, alTerminar: alUnir },

@@ -213,7 +213,7 @@ function* leerYUnir(db: Base, analisis: Analisis, formato: Formato, opciones: { 
   const { renglones: leidos, omitidas, ...resto } = yield* leerRenglones(analisis, formato);
   const unidos = yield* resolverRenglones(db, analisis.proveedorId, leidos, opciones);
   const dudosos = unidos.filter(
-    (r) => !r.articulo && [r.descripcion, r.codigoProveedor, r.codigoBarras].some(quizasTotal),
+    (r) => !r.articulo && !r.entero && [r.descripcion, r.codigoProveedor, r.codigoBarras].some(quizasTotal),
   );
   const afuera = new Set(formato.conTotales ? [] : dudosos);
   for (const { fila, descripcion } of afuera) omitidas.push({ fila, motivo: `${descripcion}: es un total.` });

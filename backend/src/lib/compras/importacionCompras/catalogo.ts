@@ -16,6 +16,8 @@ export interface Articulo {
   costoCentavos: number;
   unidad: Unidad;
   conVencimiento: boolean;
+  /** It is the article in whatever size: the variant is one of them. */
+  sinTalle?: boolean;
 }
 
 /** As it was read: of thousands, few come to be an `Articulo`. */
@@ -38,6 +40,10 @@ export interface Catalogo {
   porCodigo: ReadonlyMap<string | null, DelCatalogo>;
   /** In search form; the oldest of those that share a name. */
   porNombre: ReadonlyMap<string, DelCatalogo>;
+  /** One of each product's, by the name that they share. */
+  porProducto: ReadonlyMap<string, DelCatalogo>;
+  /** Of a product, in all its sizes and colours. */
+  variantesDe(productoId: number): readonly DelCatalogo[];
   /** Look-alikes by the whole name or by the product's alone, filed when a row first needs them. */
   parecidos(por: Comparado): Trabajo<Parecidos<DelCatalogo>>;
 }
@@ -47,12 +53,23 @@ type Comparado = 'nombre' | 'producto';
 export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
   const porVariante = new Map<number, DelCatalogo>();
   const porNombre = new Map<string, DelCatalogo>();
+  const porProducto = new Map<string, DelCatalogo>();
+  const deCadaUno = new Map<number, DelCatalogo[]>();
+  const nombrar = (nombres: Map<string, DelCatalogo>, nombre: string, uno: DelCatalogo) => {
+    const clave = normalizarBusqueda(nombre);
+    if (!nombres.has(clave)) nombres.set(clave, uno);
+  };
   yield* recorrerVariantes(db, (fila) => {
     const uno = fila as DelCatalogo;
     uno.nombre = etiquetaVariante(fila.producto, fila.talle, fila.color);
     porVariante.set(uno.id, uno);
-    const nombre = normalizarBusqueda(uno.nombre);
-    if (!porNombre.has(nombre)) porNombre.set(nombre, uno);
+    nombrar(porNombre, uno.nombre, uno);
+    const suyas = deCadaUno.get(uno.productoId);
+    if (suyas) suyas.push(uno);
+    else {
+      deCadaUno.set(uno.productoId, [uno]);
+      nombrar(porProducto, uno.producto, uno);
+    }
   });
 
   const porCodigo = new Map<string, DelCatalogo>();
@@ -66,6 +83,8 @@ export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
     porVariante,
     porCodigo,
     porNombre,
+    porProducto,
+    variantesDe: (productoId) => deCadaUno.get(productoId) ?? [],
     *parecidos(por) {
       return (fichados[por] ??= yield* fichar(porVariante.values(), por));
     },
@@ -90,6 +109,8 @@ export interface FilaVariante {
   costoCentavos: number;
   unidad: string;
   conVencimiento: 0 | 1;
+  /** The size that its code says; null where it stands for several. */
+  dicha: number | null;
 }
 
 /** The active variants of the active products. */
@@ -99,7 +120,8 @@ export function recorrerVariantes(db: Base, hacer: (variante: FilaVariante) => v
       filas<FilaVariante>(
         db,
         sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
-                   p.costo_centavos AS costoCentavos, p.controla_vencimiento AS conVencimiento
+                   p.costo_centavos AS costoCentavos, p.controla_vencimiento AS conVencimiento,
+                   ${VARIANTE_DICHA} AS dicha
             FROM variantes v CROSS JOIN productos p ON p.id = v.producto_id
             WHERE v.id > ${ultimo} AND v.activo = 1 AND p.activo = 1 ORDER BY v.id LIMIT ${cuantas}`,
       ),

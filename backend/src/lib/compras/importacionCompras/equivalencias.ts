@@ -8,6 +8,8 @@ import { campos, idDe, numeroDe } from '../../nucleo/entrada.ts';
 
 export interface Equivalencia {
   varianteId: number;
+  /** It says the article, in whatever size. */
+  sinTalle: boolean;
   descripcion: string;
   codigoProveedor: string | null;
   multiplicador: number;
@@ -54,7 +56,7 @@ export function leerEquivalencias(valor: unknown): Equivalencia[] {
     const descripcion = normalizarEspacios(datos.descripcion).slice(0, LARGO_DESCRIPCION) || codigoProveedor;
     const multiplicador = leerMultiplicador(datos.multiplicador);
     return varianteId > 0 && descripcion && multiplicador
-      ? [{ varianteId, descripcion, codigoProveedor, multiplicador }]
+      ? [{ varianteId, sinTalle: datos.sinTalle === true, descripcion, codigoProveedor, multiplicador }]
       : [];
   });
 }
@@ -62,18 +64,18 @@ export function leerEquivalencias(valor: unknown): Equivalencia[] {
 /** Inside the caller's transaction. One whose variant is switched off is passed over. */
 export function guardarEquivalencias(db: Base, proveedorId: number, nuevas: readonly Equivalencia[]): void {
   const ahora = new Date().toISOString();
-  for (const { varianteId, descripcion, codigoProveedor, multiplicador } of nuevas) {
+  for (const { varianteId, sinTalle, descripcion, codigoProveedor, multiplicador } of nuevas) {
     // A row that says nothing would stand for every other that says nothing.
     if (!descripcion && !codigoProveedor) continue;
     ejecutar(
       db,
       sql`INSERT INTO proveedor_equivalencias
-            (proveedor_id, codigo, descripcion, variante_id, multiplicador, creado, usado)
-          SELECT ${proveedorId}, ${codigoProveedor}, ${claveDescripcion(descripcion)}, id, ${multiplicador},
-                 ${ahora}, ${ahora}
+            (proveedor_id, codigo, descripcion, variante_id, sin_talle, multiplicador, creado, usado)
+          SELECT ${proveedorId}, ${codigoProveedor}, ${claveDescripcion(descripcion)}, id, ${Number(sinTalle)},
+                 ${multiplicador}, ${ahora}, ${ahora}
           FROM variantes WHERE id = ${varianteId} AND activo = 1
           ON CONFLICT DO UPDATE SET
-            descripcion = excluded.descripcion, variante_id = excluded.variante_id,
+            descripcion = excluded.descripcion, variante_id = excluded.variante_id, sin_talle = excluded.sin_talle,
             multiplicador = excluded.multiplicador, veces = veces + 1, usado = excluded.usado`,
     );
   }
@@ -83,7 +85,7 @@ export function listarEquivalencias(db: Base, proveedorId: number): Equivalencia
   return filas<EquivalenciaGuardada>(
     db,
     sql`SELECT e.id, e.codigo, e.descripcion, e.multiplicador, e.veces, e.usado, v.id AS varianteId,
-               ${NOMBRE_VARIANTE} AS articulo
+               IIF(e.sin_talle, p.nombre, ${NOMBRE_VARIANTE}) AS articulo
         FROM proveedor_equivalencias e
         JOIN variantes v ON v.id = e.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE e.proveedor_id = ${proveedorId} ORDER BY e.usado DESC, e.id DESC LIMIT 500`,

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { multiplicadorSugerido } from '#shared/listas.ts';
 import { obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
 import { Parecidos, parecido } from '../../catalogo/parecido.ts';
+import { modificarProducto } from '../../catalogo/productos/guardar.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
 import { guardarEquivalencias, leerEquivalencias, listarEquivalencias } from './equivalencias.ts';
 import { describir, fechaDeCelda } from './renglones.ts';
@@ -12,14 +13,17 @@ import { type RenglonAResolver, resolverRenglones } from './resolver.ts';
 function comercio() {
   const db = baseConDueno();
   const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
-  const resolver = (renglon: Partial<RenglonAResolver>, proveedorId = sur) => {
+  const resolverlo = (renglon: Partial<RenglonAResolver>, proveedorId = sur) => {
     const entero = { codigoBarras: null, codigoProveedor: null, descripcion: 'otra cosa', ...renglon };
-    const [r] = deCorrido(resolverRenglones(db, proveedorId, [entero]));
+    return deCorrido(resolverRenglones(db, proveedorId, [entero]))[0];
+  };
+  const resolver = (...cual: Parameters<typeof resolverlo>) => {
+    const r = resolverlo(...cual);
     return r?.articulo
       ? [r.articulo.nombre, r.articulo.como, r.multiplicador]
       : r?.sugerencias.map((s) => `${s.nombre} ${s.parecido}`);
   };
-  return { db, sur, resolver };
+  return { db, sur, resolver, resolverlo };
 }
 
 test.each([
@@ -114,6 +118,54 @@ test('size and colour choose a variant only when nothing else could be meant', (
     'Remera lisa · M · Rojo 1',
     'Remera rayada · M · Rojo 0.5',
     'Remera lisa · L · Azul marino 1',
+  ]);
+});
+
+test('a row enters in the size that it states; without one, in that of its code alone, or somebody is asked', () => {
+  const { db, sur, resolver, resolverlo } = comercio();
+  const { variantes } = producto(db, 'Zapatilla', {
+    variantes: ['38', '39', '40'].map((talle) => ({ talle, codigos: [{ codigo: `Z-${talle}` }] })),
+  });
+  const remera = producto(db, 'Remera', { codigos: [{ codigo: 'R' }] });
+  const aprender = (codigoProveedor: string, descripcion: string, varianteId = 0, sinTalle = false) =>
+    guardarEquivalencias(db, sur, [{ codigoProveedor, descripcion, varianteId, sinTalle, multiplicador: 2 }]);
+  aprender('Z', 'ZAPATILLA · 40', variantes[2]?.id);
+  aprender('Z39', 'ZAPAT 39', variantes[1]?.id);
+  aprender('Z7', 'ZAPAT · 7.5', variantes[0]?.id);
+  aprender('ZL', 'ZAPAT', variantes[0]?.id, true);
+  aprender('RE', 'REMERAS', unica(remera));
+
+  const PREGUNTA = 'which size?';
+  const probar = (
+    casos: readonly [codigo: string, base: string, talle: string, color: string, es: string][],
+  ) =>
+    expect(
+      casos.map(([codigoProveedor, base, talle, color]) => {
+        const renglon = { codigoProveedor, ...describir(base, talle, color, null) };
+        return resolverlo(renglon)?.entero ? PREGUNTA : resolver(renglon)?.join();
+      }),
+    ).toEqual(casos.map((caso) => caso[4]));
+  probar([
+    ['Z', 'ZAPATILLA', '38', '', 'Zapatilla · 38,codigo_proveedor,2'],
+    ['Z', 'ZAPATILLA', '39', '', 'Zapatilla · 39,codigo_proveedor,2'],
+    ['Z', 'ZAPATILLA', '40', '', 'Zapatilla · 40,codigo_proveedor,2'],
+    ['Z', 'ZAPATILLA', '41', '', PREGUNTA],
+    ['Z', 'ZAPATILLA', '', '', PREGUNTA],
+    ['ZL', 'ZAPAT', '', '', PREGUNTA],
+    ['', 'zapatilla', '', '', PREGUNTA],
+    ['Z39', 'ZAPAT. 39', '', '', 'Zapatilla · 39,codigo_proveedor,2'],
+    ['Z7', 'ZAPAT', '7.5', '', 'Zapatilla · 38,codigo_proveedor,2'],
+    ['Z-40', 'OTRA', '', 'CRUDO', 'Zapatilla · 40,barras,1'],
+    ['RE', 'OTRA', 'S', '', 'Remera,codigo_proveedor,2'],
+  ]);
+
+  // It comes in sizes after its supplier's code, its own one and its name were known.
+  modificarProducto(db, remera.id, { variantes: [{ talle: 'S' }, { talle: 'M' }] }, AUTOR, TODAS);
+  probar([
+    ['RE', 'OTRA', '', '', PREGUNTA],
+    ['R', 'OTRA', '', '', PREGUNTA],
+    ['', 'remera', '', '', PREGUNTA],
+    ['RE', 'OTRA', 'm', '', 'Remera · M,codigo_proveedor,2'],
   ]);
 });
 

@@ -28,6 +28,8 @@ export type Sugerencia = Articulo & { parecido: number };
 
 export interface Resolucion {
   articulo: (Articulo & { como: Como }) | null;
+  /** The article as a whole, where nothing says which of its sizes: a purchase asks, and a price needs none. */
+  entero?: Articulo & { como: Como };
   multiplicador: number;
   /** Guesses for a row without an article, the best first. */
   sugerencias: Sugerencia[];
@@ -44,15 +46,35 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
   const resueltos: (Renglon & Resolucion)[] = [];
   for (const renglon of renglones) {
     const equivalencia = equivalenciaDe(renglon);
-    const seguro = reconocer(catalogo, renglon, equivalencia);
-    const { articulo, sugerencias } = seguro
-      ? { articulo: seguro, sugerencias: [] }
-      : yield* comparar(catalogo, renglon, sugerir);
-    const multiplicador = multiplicadorDe(renglon.descripcion, articulo, equivalencia);
-    resueltos.push({ articulo, multiplicador, sugerencias, ...renglon });
+    const unido = yield* resolver(catalogo, renglon, equivalencia, sugerir);
+    const articulo = unido.articulo ?? unido.entero;
+    const multiplicador = multiplicadorDe(catalogo, renglon, articulo, equivalencia);
+    resueltos.push({ ...unido, multiplicador, ...renglon });
     yield;
   }
   return resueltos;
+}
+
+function* resolver(
+  catalogo: Catalogo,
+  renglon: RenglonAResolver,
+  equivalencia: Aprendida | undefined,
+  sugerir: boolean,
+): Trabajo<Omit<Resolucion, 'multiplicador'>> {
+  const seguro = reconocer(catalogo, renglon, equivalencia);
+  const variante = seguro && queTalle(catalogo, renglon, seguro);
+  if (variante) return { articulo: { como: seguro.como, ...aArticulo(variante) }, sugerencias: [] };
+  const parecido = yield* comparar(catalogo, renglon, sugerir);
+  const { como, uno } = seguro ?? {
+    como: 'nombre_exacto',
+    uno: parecido.articulo ? undefined : catalogo.porProducto.get(normalizarBusqueda(renglon.base)),
+  };
+  if (!uno) return parecido;
+  return {
+    ...parecido,
+    articulo: null,
+    entero: { como, ...aArticulo(uno), nombre: uno.producto, sinTalle: true },
+  };
 }
 
 // --- What is certain -----------------------------------------------------------------------------
@@ -61,6 +83,8 @@ interface Aprendida {
   codigo: string | null;
   descripcion: string;
   varianteId: number;
+  /** It says the article, and none of its sizes. */
+  sinTalle: 0 | 1;
   multiplicador: number;
 }
 
@@ -74,7 +98,8 @@ function* leerAprendido(
     (ultimo, cuantas) =>
       filas<Aprendida & { id: number }>(
         db,
-        sql`SELECT id, codigo, descripcion, variante_id AS varianteId, multiplicador FROM proveedor_equivalencias
+        sql`SELECT id, codigo, descripcion, variante_id AS varianteId, sin_talle AS sinTalle, multiplicador
+            FROM proveedor_equivalencias
             WHERE proveedor_id = ${proveedorId} AND id > ${ultimo} ORDER BY id LIMIT ${cuantas}`,
       ),
     (una) =>
@@ -85,28 +110,80 @@ function* leerAprendido(
     (porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined);
 }
 
+interface Reconocido {
+  como: Como;
+  uno: DelCatalogo;
+  /** Its size, where what it was recognised by is of that size alone. */
+  dicha: number | null;
+  /** Somebody said so of these very words, with the size that they state. */
+  yaSeDijo?: boolean;
+}
+
 function reconocer(
-  { porCodigo, porVariante, porNombre }: Catalogo,
-  { codigoBarras, codigoProveedor, descripcion }: RenglonAResolver,
+  { porCodigo, porVariante, porNombre, porProducto }: Catalogo,
+  { codigoBarras, codigoProveedor, descripcion, base }: RenglonAResolver,
   equivalencia: Aprendida | undefined,
-): Resolucion['articulo'] | undefined {
-  const por = (como: Como, uno: DelCatalogo | undefined) => uno && { como, ...aArticulo(uno) };
-  const aprendido = equivalencia && porVariante.get(equivalencia.varianteId);
+): Reconocido | undefined {
+  const por = (como: Como, uno: DelCatalogo | undefined) => uno && { como, uno, dicha: uno.dicha };
+  const nombre = normalizarBusqueda(descripcion);
+  const entero = base === undefined ? porProducto.get(nombre) : undefined;
   return (
     por('barras', porCodigo.get(codigoBarras)) ??
-    por(equivalencia?.codigo ? 'codigo_proveedor' : 'equivalencia', aprendido) ??
+    aprendido(porVariante, descripcion, equivalencia) ??
     por('barras', porCodigo.get(codigoProveedor)) ??
-    por('nombre_exacto', porNombre.get(normalizarBusqueda(descripcion)))
+    por('nombre_exacto', porNombre.get(nombre)) ??
+    (entero && { como: 'nombre_exacto', uno: entero, dicha: null })
   );
 }
 
-function multiplicadorDe(
+function aprendido(
+  porVariante: Catalogo['porVariante'],
   descripcion: string,
-  articulo: Resolucion['articulo'],
+  equivalencia: Aprendida | undefined,
+): Reconocido | undefined {
+  const uno = equivalencia && porVariante.get(equivalencia.varianteId);
+  if (!uno) return undefined;
+  const yaSeDijo = equivalencia.descripcion === claveDescripcion(descripcion);
+  // A code that came beside a size is that of the model.
+  const diceTalle = !equivalencia.sinTalle && (yaSeDijo || !equivalencia.descripcion.includes(' · '));
+  const como = equivalencia.codigo === null ? 'equivalencia' : 'codigo_proveedor';
+  return { como, uno, dicha: diceTalle ? uno.dicha : null, yaSeDijo };
+}
+
+/** The size that the row states, or else the one that it was recognised by. */
+function queTalle(
+  { variantesDe }: Catalogo,
+  { talle, color }: RenglonAResolver,
+  { uno, dicha, yaSeDijo = false }: Reconocido,
+): DelCatalogo | undefined {
+  const suyas = variantesDe(uno.productoId);
+  const suya = suyas.find((v) => v.id === dicha);
+  const conTalle = suyas.filter((v) => v.talle || v.color);
+  if (conTalle.length === 0 || !(talle || color)) return suyas.length === 1 ? suyas[0] : suya;
+
+  const coinciden = conTalle.filter((v) => {
+    const dicen = [coincidencia(talle, v.talle, igualTalle), coincidencia(color, v.color, igualColor)];
+    return dicen.includes(1) && !dicen.includes(-1);
+  });
+  const [unica, otra] = coinciden;
+  // Colours have many names.
+  if (!unica)
+    return suya && (yaSeDijo || coincidencia(talle, suya.talle, igualTalle) >= 0) ? suya : undefined;
+  if (!otra) return unica;
+  // "Azul", beside "azul marino".
+  const exacta = (v: DelCatalogo) => normalizarBusqueda(v.color) === normalizarBusqueda(color);
+  return coinciden.find((v) => v === suya) ?? (color ? coinciden.find(exacta) : undefined);
+}
+
+function multiplicadorDe(
+  { porVariante }: Catalogo,
+  { descripcion }: RenglonAResolver,
+  articulo: (Articulo & { como: Como }) | undefined,
   equivalencia: Aprendida | undefined,
 ): number {
   if (!articulo) return multiplicadorSugerido(descripcion);
-  if (equivalencia?.varianteId !== articulo.varianteId) return cuantoTrae(descripcion, articulo);
+  if (!equivalencia || porVariante.get(equivalencia.varianteId)?.productoId !== articulo.productoId)
+    return cuantoTrae(descripcion, articulo);
   const { multiplicador } = equivalencia;
   return multiplicador === 1 && articulo.como === 'barras'
     ? medidaQueTrae(descripcion, articulo.unidad)

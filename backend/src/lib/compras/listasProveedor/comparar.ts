@@ -5,8 +5,7 @@ import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { NOMBRE_VARIANTE } from '../importacionCompras/equivalencias.ts';
-import { COSTO_UNITARIO, conLasPalabras, paraComparar } from './tablas.ts';
+import { ARTICULO, COSTO_UNITARIO, conLasPalabras, paraComparar } from './tablas.ts';
 
 /** Who sells it cheapest, by the lists in force. Costs are of one of the shop's units. */
 
@@ -43,7 +42,7 @@ export function* buscarEnListas(db: Base, buscado: unknown): Trabajo<HalladoEnLi
     const deLaLista = filas<HalladoEnListas>(
       db,
       sql`SELECT i.id, pr.id AS proveedorId, pr.nombre AS proveedor, i.codigo_proveedor AS codigoProveedor,
-                 i.descripcion, i.unitario AS costoCentavos, l.fecha, ${NOMBRE_VARIANTE} AS articulo,
+                 i.descripcion, i.unitario AS costoCentavos, l.fecha, ${ARTICULO} AS articulo,
                  p.id AS productoId
           FROM (SELECT *, ${COSTO_UNITARIO} AS unitario FROM proveedor_lista_items i
                 WHERE lista_id = ${listaId} AND ${conLasPalabras(buscado)} AND unitario <= ${PRECIO_MAXIMO}
@@ -69,19 +68,21 @@ export function opcionesDeProducto(db: Base, productoId: number): OpcionProveedo
   return unaPorProveedor(leerOfertas(db, variantes));
 }
 
-/** At 0 a row has no price, and a mistaken multiplier can take it beyond what any article costs. */
+/**
+ * What is offered of the whole product is offered in each of its sizes. At 0 a row has no price, and a mistaken
+ * multiplier can take it beyond what any article costs.
+ */
 function leerOfertas(db: Base, variantes: readonly number[] | undefined) {
-  // Asked for some variants, it goes by their index and not through the whole of every list.
-  const cuales = variantes
-    ? sql`i.variante_id IN ${conjunto(variantes)} AND +i.lista_id`
-    : sql`+i.variante_id IS NOT NULL AND i.lista_id`;
   return filas<Oferta & { varianteId: number }>(
     db,
-    sql`SELECT i.variante_id AS varianteId, pr.id AS proveedorId, pr.nombre AS proveedor, i.descripcion,
+    sql`SELECT suya.id AS varianteId, pr.id AS proveedorId, pr.nombre AS proveedor, i.descripcion,
                ${COSTO_UNITARIO} AS costoCentavos, l.fecha
-        FROM proveedor_lista_items i
+        FROM variantes suya CROSS JOIN variantes v ON v.producto_id = suya.producto_id
+        CROSS JOIN proveedor_lista_items i ON i.variante_id = v.id
+          AND (v.id = suya.id OR i.sin_talle = 1 OR concat(v.talle, v.color) = '')
         CROSS JOIN proveedor_listas l ON l.id = i.lista_id CROSS JOIN proveedores pr ON pr.id = l.proveedor_id
-        WHERE ${cuales} IN (SELECT l.id FROM proveedor_listas l WHERE ${paraComparar()})
+        WHERE ${variantes ? sql`suya.id IN ${conjunto(variantes)}` : sql`1`}
+          AND +i.lista_id IN (SELECT l.id FROM proveedor_listas l WHERE ${paraComparar()})
           AND pr.activo = 1 AND costoCentavos BETWEEN 1 AND ${PRECIO_MAXIMO}
         ORDER BY costoCentavos, i.id`,
   );

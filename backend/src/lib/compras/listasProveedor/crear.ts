@@ -36,7 +36,7 @@ export interface GrupoACrear {
   precioCentavos: number;
   codigoBarras: string | null;
   variantes: VarianteACrear[];
-  /** The name of a product that some of its rows are already. */
+  /** The name of the product that its rows are already. */
   existente: string | null;
 }
 
@@ -46,6 +46,8 @@ interface VarianteACrear {
   itemId: number;
   codigoBarras: string | null;
   existenteId: number | null;
+  /** What exists is the article, and not in this size. */
+  sinTalle: boolean;
 }
 
 export interface Creacion {
@@ -81,9 +83,14 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
       variantes: [],
       existente: null,
     };
-    const existente = laMisma(existentes.get(nombre) ?? [], talle, color);
+    const suyas = existentes.get(nombre) ?? [];
+    // A price is of the whole article: no size of it needs another one.
+    const [existente] = suyas;
+    const exacta = suyas.find((v) => igual(v.talle, talle) && igual(v.color, color));
+    const existenteId = (exacta ?? existente)?.id ?? null;
+    const sinTalle = existente !== undefined && !exacta;
     grupo.itemIds.push(itemId);
-    grupo.variantes.push({ talle, color, itemId, codigoBarras, existenteId: existente?.id ?? null });
+    grupo.variantes.push({ talle, color, itemId, codigoBarras, existenteId, sinTalle });
     if (existente) grupo.existente = existente.producto;
     grupos.set(clave, grupo);
     yield;
@@ -210,12 +217,7 @@ function interpretar(
   };
 }
 
-/** Among the variants of the products of that name. */
-function laMisma(variantes: readonly FilaVariante[], talle: string | null, color: string | null) {
-  const igual = (a: string | null, b: string | null) => normalizarBusqueda(a) === normalizarBusqueda(b);
-  const exacta = variantes.find((v) => igual(v.talle, talle) && igual(v.color, color));
-  return exacta ?? (!talle && !color && variantes.length === 1 ? variantes[0] : undefined);
-}
+const igual = (a: string | null, b: string | null) => normalizarBusqueda(a) === normalizarBusqueda(b);
 
 // --- The creation --------------------------------------------------------------------------------
 
@@ -237,17 +239,17 @@ function crearGrupo(
   // The preview was made in turns: the same request sent twice must not create twice.
   const unido = sql`SELECT 1 FROM proveedor_lista_items WHERE id IN ${conjunto(grupo.itemIds)} AND +variante_id IS NOT NULL`;
   if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un {producto}.');
-  const yaEsta = grupo.variantes.every((v) => v.existenteId !== null);
+  const yaEsta = grupo.existente !== null;
   if (!yaEsta && grupo.costoCentavos === 0) throw new ErrorUsuario('No tiene precio en la lista.');
   const producto = yaEsta
     ? undefined
     : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);
-  for (const { itemId, talle, color, existenteId } of grupo.variantes) {
+  for (const { itemId, talle, color, existenteId, sinTalle } of grupo.variantes) {
     const clave = claveVariante(limpiarTalle(talle), limpiarColor(color));
     const varianteId =
       producto?.variantes.find((v) => claveVariante(v.talle, v.color) === clave)?.id ?? existenteId;
     if (varianteId === null) throw new Error(`El renglón ${itemId} se quedó sin variante`);
-    unir(db, itemDe(db, itemId), varianteId, grupo.multiplicador);
+    unir(db, itemDe(db, itemId), { varianteId, sinTalle, multiplicador: grupo.multiplicador });
   }
   return producto?.id;
 }

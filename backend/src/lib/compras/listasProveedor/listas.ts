@@ -66,7 +66,7 @@ export function* guardarLista(db: Base, datos: Campos, autorId: number): Trabajo
       insertarRenglon(db, id, proveedorId, renglon, anteriores.get(claveRenglon(renglon)) ?? null);
     }
     if (planilla) guardarFormato(db, proveedorId, planilla.titulos, planilla.mapeo, datos.sumarIva);
-    const unidos = renglones.filter((renglon) => renglon.articulo).length;
+    const unidos = renglones.filter((r) => r.articulo ?? r.entero).length;
     registrar(db, {
       usuarioId: autorId,
       accion: 'crear',
@@ -110,16 +110,17 @@ function insertarRenglon(
   renglon: RenglonResuelto,
   costoAnterior: number | null,
 ): void {
-  const { fila, codigoProveedor, codigoBarras, descripcion, articulo } = renglon;
+  const { fila, codigoProveedor, codigoBarras, descripcion, entero } = renglon;
+  const articulo = renglon.articulo ?? entero;
   const busqueda = normalizarBusqueda([descripcion, codigoProveedor, codigoBarras].filter(Boolean).join(' '));
   ejecutar(
     db,
     sql`INSERT INTO proveedor_lista_items
           (lista_id, proveedor_id, fila, codigo_proveedor, codigo_barras, descripcion, busqueda, costo_centavos,
-           costo_anterior_centavos, variante_id, multiplicador, como, sugerido_centavos)
+           costo_anterior_centavos, variante_id, sin_talle, multiplicador, como, sugerido_centavos)
         VALUES
           (${listaId}, ${proveedorId}, ${fila}, ${codigoProveedor}, ${codigoBarras}, ${descripcion}, ${busqueda},
-           ${renglon.costoCentavos}, ${costoAnterior}, ${articulo?.varianteId ?? null},
+           ${renglon.costoCentavos}, ${costoAnterior}, ${articulo?.varianteId ?? null}, ${Number(entero !== undefined)},
            ${articulo ? renglon.multiplicador : 1}, ${articulo?.como ?? null}, ${renglon.sugeridoCentavos ?? null})`,
   );
 }

@@ -9,13 +9,13 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import type { Articulo } from '../importacionCompras/catalogo.ts';
 import {
+  type Equivalencia,
   guardarEquivalencias,
   leerMultiplicador,
-  NOMBRE_VARIANTE,
   olvidarEquivalencia,
 } from '../importacionCompras/equivalencias.ts';
 import { type Como, resolverRenglones } from '../importacionCompras/resolver.ts';
-import { conLasPalabras, listaVigente } from './tablas.ts';
+import { ARTICULO, conLasPalabras, listaVigente } from './tablas.ts';
 
 /** The rows of a list, and the article that each one is. */
 
@@ -31,6 +31,8 @@ export interface RenglonLista {
   varianteId: number | null;
   productoId: number | null;
   articulo: string | null;
+  /** It is the article in whatever size: `varianteId` is one of them. */
+  sinTalle: 0 | 1;
   multiplicador: number;
   como: Como | null;
 }
@@ -56,7 +58,8 @@ export type FiltroLista = keyof typeof FILTROS;
 const RENGLONES = sql`
   SELECT i.id, i.fila, i.codigo_proveedor AS codigoProveedor, i.codigo_barras AS codigoBarras, i.descripcion,
          i.costo_centavos AS costoCentavos, i.costo_anterior_centavos AS costoAnteriorCentavos,
-         v.id AS varianteId, p.id AS productoId, ${NOMBRE_VARIANTE} AS articulo, i.multiplicador, i.como
+         v.id AS varianteId, p.id AS productoId, ${ARTICULO} AS articulo,
+         i.sin_talle AS sinTalle, i.multiplicador, i.como
   FROM proveedor_lista_items i
   LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id`;
 
@@ -86,10 +89,12 @@ export type ArticuloPosible = Articulo & { como?: Como; parecido?: number };
 export function* sugerenciasRenglon(db: Base, id: number): Trabajo<ArticuloPosible[]> {
   const item = itemDe(db, id);
   const resueltos = yield* resolverRenglones(db, item.proveedorId, [item]);
-  return resueltos.flatMap<ArticuloPosible>(({ articulo, sugerencias }) => articulo ?? sugerencias);
+  return resueltos.flatMap<ArticuloPosible>(
+    ({ articulo, entero, sugerencias }) => articulo ?? entero ?? sugerencias,
+  );
 }
 
-/** `datos` is {varianteId, multiplicador}. */
+/** `datos` is {varianteId, multiplicador, sinTalle}. */
 export function unirRenglon(db: Base, id: number, datos: Campos, autorId: number): RenglonLista | undefined {
   return transaccion(db, () => {
     const item = itemDe(db, id);
@@ -97,7 +102,7 @@ export function unirRenglon(db: Base, id: number, datos: Campos, autorId: number
     if (!variante) throw new ErrorUsuario('Elegí el {producto}.');
     const multiplicador = leerMultiplicador(datos.multiplicador);
     if (!multiplicador) throw new ErrorUsuario('Revisá cuántas unidades trae cada uno.');
-    unir(db, item, variante.id, multiplicador);
+    unir(db, item, { varianteId: variante.id, sinTalle: datos.sinTalle === true, multiplicador });
     anotar(db, item, `Unió "${item.descripcion}" de la lista con ${variante.producto}`, autorId);
     return fila<RenglonLista>(db, sql`${RENGLONES} WHERE i.id = ${id}`);
   });
@@ -132,20 +137,25 @@ export function itemDe(db: Base, id: number): Item {
   return item;
 }
 
+type Union = Pick<Equivalencia, 'varianteId' | 'sinTalle' | 'multiplicador'>;
+
 /** The supplier's next file is recognised by it. */
-export function unir(db: Base, item: Item, varianteId: number, multiplicador: number): void {
+export function unir(db: Base, item: Item, a: Union): void {
   ejecutar(
     db,
-    sql`UPDATE proveedor_lista_items SET variante_id = ${varianteId}, multiplicador = ${multiplicador}, como = 'a_mano'
+    sql`UPDATE proveedor_lista_items
+        SET variante_id = ${a.varianteId}, sin_talle = ${Number(a.sinTalle)}, multiplicador = ${a.multiplicador},
+            como = 'a_mano'
         WHERE id = ${item.id}`,
   );
-  guardarEquivalencias(db, item.proveedorId, [{ ...item, varianteId, multiplicador }]);
+  guardarEquivalencias(db, item.proveedorId, [{ ...item, ...a }]);
 }
 
 export function separar(db: Base, item: Item): void {
   ejecutar(
     db,
-    sql`UPDATE proveedor_lista_items SET variante_id = NULL, multiplicador = 1, como = NULL WHERE id = ${item.id}`,
+    sql`UPDATE proveedor_lista_items SET variante_id = NULL, sin_talle = 0, multiplicador = 1, como = NULL
+        WHERE id = ${item.id}`,
   );
   olvidarEquivalencia(db, item.proveedorId, item);
 }

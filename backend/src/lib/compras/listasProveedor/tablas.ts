@@ -2,6 +2,7 @@ import { diaArgentino, normalizarBusqueda } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, type Sql, sql, unir } from '../../../db/sql.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { NOMBRE_VARIANTE } from '../importacionCompras/equivalencias.ts';
 
 /** The rules over a list `l` and its rows `i` that every query of this folder shares. */
 
@@ -11,6 +12,9 @@ export const VIGENTES = sql`l.id IN (SELECT MAX(id) FROM proveedor_listas GROUP 
 /** A quote still counts on its last day. */
 export const paraComparar = (): Sql =>
   sql`${VIGENTES} AND (l.tipo <> 'presupuesto' OR COALESCE(l.vale_hasta, '~') >= ${diaArgentino(new Date())})`;
+
+/** What it is tied to: the product with its size, or in all of them. */
+export const ARTICULO = sql`IIF(i.sin_talle, p.nombre, ${NOMBRE_VARIANTE})`;
 
 export const COSTO_UNITARIO = sql`ROUND(i.costo_centavos / i.multiplicador)`;
 
