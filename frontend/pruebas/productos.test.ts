@@ -30,7 +30,6 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   await pagina.getByRole('combobox', { name: 'Proveedor' }).selectOption('Dulces del Sur');
   await pagina.getByLabel('Porcentaje').focus();
   await teclear('12,5');
-  await pulsar('Tab', 'Tab', 'Space');
 
   // A kiosk rounds up to the peso: 999 and 12.5 % are 1,123.875.
   const vista = pagina.getByRole('grid', { name: 'Cómo quedan' });

@@ -76,7 +76,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     categoriaId: null,
   });
   const { listas } = useCatalogos();
-  const { cambio, campos } = usePorcentaje({ autoFocus: true });
+  const { cambio, campos } = usePorcentaje({ autoFocus: true, proveedorId: cuales.datos.proveedorId });
   const cuerpo = cambio && { ...cuales.datos, ...cambio };
   const vista = useQuery({
     queryKey: ['aumento', cuerpo],

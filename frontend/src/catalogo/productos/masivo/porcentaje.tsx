@@ -11,12 +11,19 @@ export interface PorPorcentaje {
   incluirCosto: boolean;
 }
 
+interface Opciones {
+  autoFocus?: boolean;
+  /** Who raises the prices: the next delivery then costs that much more as well. */
+  proveedorId?: number | null;
+}
+
 /** By how much prices change: the fields, and the change once they say a possible one. */
-export function usePorcentaje({ autoFocus = false } = {}) {
+export function usePorcentaje({ autoFocus = false, proveedorId = null }: Opciones = {}) {
   const delComercio = useRedondeo();
   const [porcentaje, setPorcentaje] = useState<number | null>(null);
   const [elegido, setElegido] = useState<Redondeo>();
-  const [incluirCosto, setIncluirCosto] = useState(false);
+  const [decidido, setDecidido] = useState<{ proveedorId: number | null; incluirCosto: boolean }>();
+  const incluirCosto = decidido?.proveedorId === proveedorId ? decidido.incluirCosto : proveedorId !== null;
   const redondeo = elegido ?? delComercio ?? 'nada';
   const posible = porcentaje !== null && esPorcentajeDeAumento(porcentaje);
   const cambio: PorPorcentaje | null = posible ? { porcentaje, redondeo, incluirCosto } : null;
@@ -38,7 +45,7 @@ export function usePorcentaje({ autoFocus = false } = {}) {
       <Checkbox
         label="Cambiar también el precio de compra"
         checked={incluirCosto}
-        onChange={(evento) => setIncluirCosto(evento.currentTarget.checked)}
+        onChange={(evento) => setDecidido({ proveedorId, incluirCosto: evento.currentTarget.checked })}
       />
     </>
   );
