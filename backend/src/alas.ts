@@ -13,7 +13,7 @@ import { registrarDeshacerCaja } from './lib/caja/deshacer.ts';
 import { presentarAfuera } from './lib/catalogo/afuera.ts';
 import { programarBusqueda } from './lib/catalogo/busqueda.ts';
 import { registrarDeshacerCatalogo } from './lib/catalogo/deshacer.ts';
-import { programarLiquidaciones } from './lib/catalogo/liquidacion.ts';
+import { controlarSinLiquidaciones, programarLiquidaciones } from './lib/catalogo/liquidacion.ts';
 import { registrarDeshacerClientes } from './lib/clientes/deshacer.ts';
 import { presentarVecinosDeCuenta } from './lib/clientes/vecinos.ts';
 import { registrarDeshacerCompras } from './lib/compras/deshacer.ts';
@@ -41,6 +41,7 @@ import { devuelvenLasTiendas, siguioSinSuVenta } from './lib/enLinea/tiendas/des
 import { programarTiendas } from './lib/enLinea/tiendas/programar.ts';
 import { mostrarCuando } from './lib/nucleo/contexto.ts';
 import { registrarDeshacerNucleo } from './lib/nucleo/deshacer.ts';
+import { controlarAlDejar } from './lib/nucleo/funciones.ts';
 import { abonosAlAnular, crearAbonosDeVenta } from './lib/oficios/abonos.ts';
 import { tomarBiciUsada, usadasAlAnular, validarUsada } from './lib/oficios/bicis/usadas.ts';
 import { bicisAlAnular, bicisDeVenta } from './lib/oficios/bicis/vendidas.ts';
@@ -102,6 +103,7 @@ export function unirAlas(db: Base): void {
   presentarAfuera(puestoEnOrdenes, enLaCalle);
   presentarResumenSemanal(resumenSemanal);
   mostrarCuando('ventas-online', tiendasEnUso);
+  controlarAlDejar('temporadas', controlarSinLiquidaciones);
   registrarDeshacerNucleo();
   registrarDeshacerArchivos();
   registrarDeshacerCatalogo();

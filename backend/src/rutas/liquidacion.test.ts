@@ -38,6 +38,32 @@ test('a clearance from its preview to its end, with the undo that the screen off
   expect((await dueno.get('/liquidacion')).cuerpo).toMatchObject({ activa: null, terminadas: [{ id }] });
 });
 
+test('no shop gives up the screen of a clearance that is running', async () => {
+  const { db, dueno } = await comercioDePrueba('ropa');
+  const usar = (funcion: string, usar: boolean) => dueno.put('/comercio/funciones', { funcion, usar });
+  await usar('temporadas', false);
+  const { cambio } = await usar('temporadas', true);
+  const productoId = producto(db, 'Lino', { precioCentavos: 100_000 }).id;
+  const datos = { tipo: 'elegidos', nombre: 'Verano', productos: [{ productoId, porcentaje: 10 }] };
+  await dueno.post('/liquidacion/aplicar', datos);
+
+  const maneras = [
+    () => usar('temporadas', false),
+    () => usar('variantes', false),
+    () => dueno.post(`/actividad/${cambio}/deshacer`),
+    () => dueno.post('/rubro', { rubro: 'kiosco' }),
+  ];
+  for (const dejar of maneras) {
+    expect((await dejar()).cuerpo.error).toMatchObject({
+      mensaje: 'La liquidación "Verano" está en curso.',
+      comoSeguir: 'Terminala primero en Liquidación, así los artículos vuelven a su precio.',
+    });
+  }
+  expect((await usar('etiquetas', false)).estado).toBe(200);
+  await dueno.post('/liquidacion/terminar');
+  expect((await usar('variantes', false)).estado).toBe(200);
+});
+
 test('who may see and run a clearance', async () => {
   const { dueno, empleado, nadie } = await comercioDePrueba('ropa');
   const mira = await empleado({ temporadas: 'ver' }, 'Carla Paz');

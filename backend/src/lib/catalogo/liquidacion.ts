@@ -67,6 +67,16 @@ export function liquidacionesActivas(db: Base): Liquidacion[] {
   return leerLiquidaciones(db, sql`SELECT id FROM liquidaciones WHERE fin IS NULL`);
 }
 
+/** The till would go on selling at the lowered prices, and nobody could end it any more. */
+export function controlarSinLiquidaciones(db: Base): void {
+  const [enCurso] = liquidacionesActivas(db);
+  if (!enCurso) return;
+  throw new ErrorUsuario(
+    `La liquidación "${enCurso.nombre}" está en curso.`,
+    'Terminala primero en Liquidación, así los {productos} vuelven a su precio.',
+  );
+}
+
 /** The last 20, newest first. */
 export function liquidacionesTerminadas(db: Base): Liquidacion[] {
   return leerLiquidaciones(

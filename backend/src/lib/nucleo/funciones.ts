@@ -30,12 +30,28 @@ export const deshacerFuncionApagada: Deshacedor = (db, { antes, despues }) => {
   const { funcion } = campos(despues);
   const { apagadas } = campos(antes);
   const estaban = Array.isArray(apagadas) ? apagadas : [];
-  guardarAjuste(
-    db,
-    'funciones_apagadas',
-    esFuncion(funcion) ? ponerFuncion(funcionesApagadas(db), funcion, !estaban.includes(funcion)) : estaban,
-  );
+  const vuelven = esFuncion(funcion)
+    ? ponerFuncion(funcionesApagadas(db), funcion, !estaban.includes(funcion))
+    : estaban;
+  cambiarFunciones(db, () => guardarAjuste(db, 'funciones_apagadas', vuelven));
 };
+
+const AL_DEJAR = new Map<Funcion, (db: Base) => void>();
+
+/** `controlar` refuses to leave a feature while something of it goes on, which only its screen can end. */
+export function controlarAlDejar(funcion: Funcion, controlar: (db: Base) => void): void {
+  AL_DEJAR.set(funcion, controlar);
+}
+
+/** For every change of what the business has, inside its transaction. */
+export function cambiarFunciones(db: Base, cambiar: () => void): void {
+  const antes = funcionesActivas(db);
+  cambiar();
+  const quedan = funcionesActivas(db);
+  for (const [funcion, controlar] of AL_DEJAR) {
+    if (antes.has(funcion) && !quedan.has(funcion)) controlar(db);
+  }
+}
 
 export function funcionesActivas(db: Base): ReadonlySet<Funcion> {
   return quitarApagadas(funcionesDelRubro(db), funcionesApagadas(db));
@@ -92,7 +108,8 @@ export function cambiarFuncion(db: Base, cambio: Campos, quien: Usuario): Funcio
     }
     if (actual.apagadas.includes(funcion) !== usar) return actual;
 
-    guardarAjuste(db, 'funciones_apagadas', ponerFuncion(actual.apagadas, funcion, usar));
+    const apagadas = ponerFuncion(actual.apagadas, funcion, usar);
+    cambiarFunciones(db, () => guardarAjuste(db, 'funciones_apagadas', apagadas));
     const { nombre } = FUNCIONES[funcion];
     registrar(db, {
       usuarioId: quien.id,

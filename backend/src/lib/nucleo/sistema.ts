@@ -8,6 +8,7 @@ import { guardarComercio, leerComercio, validarNombreComercio } from './comercio
 import { empezarSinLosApartados } from './danos.ts';
 import type { Campos } from './entrada.ts';
 import { ErrorUsuario } from './errores.ts';
+import { cambiarFunciones } from './funciones.ts';
 import { darPermisosDelRubroNuevo } from './permisosSumados.ts';
 import { validarPin } from './pin.ts';
 import { generarCodigoRescate } from './rescate.ts';
@@ -75,7 +76,7 @@ export function cambiarRubro(db: Base, valor: unknown, dueno: Usuario): void {
   const anterior = leerRubro(db);
   if (nuevo === anterior) return;
   transaccion(db, () => {
-    guardarAjuste(db, 'rubro', nuevo);
+    cambiarFunciones(db, () => guardarAjuste(db, 'rubro', nuevo));
     darPermisosDelRubroNuevo(db, anterior, nuevo);
     registrar(db, {
       usuarioId: dueno.id,
