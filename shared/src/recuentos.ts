@@ -14,12 +14,14 @@ export interface LoContado {
   afuera: number;
   /** What the count corrected, once it is closed. */
   corregido?: number;
+  /** Nobody kept its stock until it was counted: the count is right, whatever the system has. */
+  empieza?: true;
 }
 
 /** Of what was out, as much as was missing: a part may be in an order and still on the shelf. */
 export function afueraDe(item: LoContado, movido = movidoDespues(item)): number {
   const { contado, sistema, afuera } = item;
-  if (afuera === 0) return 0;
+  if (afuera === 0 || item.empieza) return afuera;
   return Math.max(0, Math.min(afuera, redondear(sistema - movido - (contado ?? 0))));
 }
 
@@ -31,10 +33,12 @@ export const movidoDespues = ({ movido, dudoso = 0 }: LoContado, yaEstaba = fals
 export const parecenLosMismos = (hallados: number, anotados: number) =>
   Math.abs(hallados - anotados) * 2 < Math.abs(anotados);
 
-export const quizasYaEstaba = (item: LoContado) => parecenLosMismos(halladoSin(item), item.dudoso ?? 0);
+export const quizasYaEstaba = (item: LoContado) =>
+  parecenLosMismos(halladoSin(item), item.dudoso ?? 0) || (item.empieza === true && Boolean(item.dudoso));
 
 /** Whether it found too many, or missing, as what was entered afterwards would have made it. */
-export const concuerda = (item: LoContado) => halladoSin(item) * (item.dudoso ?? 0) > 0;
+export const concuerda = (item: LoContado) =>
+  halladoSin(item) * (item.dudoso ?? 0) > 0 || quizasYaEstaba(item);
 
 const halladoSin = (item: LoContado) =>
   redondear(loQueHay(item, item.movido) - (item.sistema - (item.dudoso ?? 0)));
@@ -45,4 +49,4 @@ export const loQueHay = (item: LoContado, movido = movidoDespues(item)) =>
 
 /** Below zero something is missing, or was; 0 also while it isn't counted. */
 export const diferenciaDe = (item: LoContado) =>
-  item.corregido ?? (item.contado === null ? 0 : redondear(loQueHay(item) - item.sistema));
+  item.corregido ?? (item.contado === null || item.empieza ? 0 : redondear(loQueHay(item) - item.sistema));

@@ -6,6 +6,7 @@ import { urlAdjunto } from '../lib/archivos/adjuntos.ts';
 import { loQueEstaAfuera } from '../lib/catalogo/afuera.ts';
 import { datosCatalogo, listaMostrador } from '../lib/catalogo/catalogoImpreso.ts';
 import { type Catalogos, leerCatalogos } from '../lib/catalogo/catalogos.ts';
+import { ajustarStock } from '../lib/catalogo/cuantosHay.ts';
 import {
   asignarCodigosInternos,
   datosEtiquetas,
@@ -32,7 +33,7 @@ import { leerCodigo } from '../lib/catalogo/productos/leerCodigo.ts';
 import { type FiltroProductos, listarBorrados, listarProductos } from '../lib/catalogo/productos/lista.ts';
 import { listarMovimientos } from '../lib/catalogo/productos/movimientos.ts';
 import { pasarARetazo } from '../lib/catalogo/productos/retazos.ts';
-import { agregarLote, ajustarStock } from '../lib/catalogo/stock.ts';
+import { agregarLote } from '../lib/catalogo/stock.ts';
 import { libroValuacion, valuacionDelComercio } from '../lib/catalogo/valuacion.ts';
 import { campos, diasPedidos, idDe, idDelCamino, listaDe } from '../lib/nucleo/entrada.ts';
 import { sinPermiso } from '../lib/nucleo/errores.ts';

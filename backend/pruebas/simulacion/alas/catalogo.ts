@@ -1,5 +1,6 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
+import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
 import { aplicarLiquidacion, terminarLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { movidoDespuesDeContar } from '#servidor/lib/catalogo/movidoDespues.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
@@ -10,7 +11,7 @@ import { PRECIO_NORMAL } from '#servidor/lib/catalogo/productos/precios.ts';
 import { pasarARetazo } from '#servidor/lib/catalogo/productos/retazos.ts';
 import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { agregarLote, ajustarStock } from '#servidor/lib/catalogo/stock.ts';
+import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
 import { COSTO } from '#servidor/lib/catalogo/variantes.ts';
 import { leerAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { sql } from '#servidor/db/sql.ts';
+import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { ajustarStock, leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { anularCompra } from '#servidor/lib/compras/anular.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';

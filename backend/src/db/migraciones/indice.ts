@@ -71,6 +71,7 @@ import { m069 } from './m069-sin-entregar.ts';
 import { m070 } from './m070-devuelto-de-cada-venta.ts';
 import { m071 } from './m071-quien-anoto-el-service.ts';
 import { m072 } from './m072-movimientos-una-vez.ts';
+import { m073 } from './m073-sin-stock.ts';
 import { m074 } from './m074-sin-talle.ts';
 
 /** In the order in which they are applied. */
@@ -147,5 +148,6 @@ export const MIGRACIONES: readonly Migracion[] = [
   m070,
   m071,
   m072,
+  m073,
   m074,
 ];

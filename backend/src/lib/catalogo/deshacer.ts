@@ -1,6 +1,7 @@
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { alCrear, alguno, edita, ve } from '../nucleo/derechos.ts';
 import { ENTIDAD_CATEGORIA, ENTIDAD_PROVEEDOR } from './catalogos.ts';
+import { deshacerAjusteStock } from './cuantosHay.ts';
 import {
   deshacerFinLiquidacion,
   deshacerLiquidacion,
@@ -13,7 +14,7 @@ import { deshacerPrecios } from './productos/precios.ts';
 import { deshacerRetazo } from './productos/retazos.ts';
 import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './pruebas.ts';
 import { deshacerRecuento } from './recuentos.ts';
-import { deshacerAjusteStock, deshacerLote } from './stock.ts';
+import { deshacerLote } from './stock.ts';
 
 export function registrarDeshacerCatalogo(): void {
   registrarVueltas({

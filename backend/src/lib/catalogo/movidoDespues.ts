@@ -76,7 +76,7 @@ function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
                COALESCE(m.referencia, 'ajuste:' || m.id) AS causa,
                m.ocurrio IS NOT NULL OR m.tipo NOT IN ${tiposDe('entrada', 'correccion')} AS seguro
         FROM ${desde}
-        WHERE +m.tipo <> 'recuento' AND (m.ocurrio IS NULL OR m.ocurrio >= ${instante}) ORDER BY m.id`,
+        WHERE COALESCE(m.referencia, '') NOT GLOB 'recuento:*' AND (m.ocurrio IS NULL OR m.ocurrio >= ${instante}) ORDER BY m.id`,
   );
 }
 
@@ -105,7 +105,7 @@ export function entroDesde(db: Base, creado: string, cuales: Sql): Map<number, n
   const hay = new Map<number, number>();
   for (const { varianteId, cantidad, quedaron, tipo, seguro } of movimientos) {
     const habia = hay.get(varianteId);
-    if (tipo === 'ajuste' && !seguro) hay.set(varianteId, quedaron);
+    if ((tipo === 'ajuste' || tipo === 'inicial') && !seguro) hay.set(varianteId, quedaron);
     else if (habia !== undefined || cantidad > 0) hay.set(varianteId, redondear((habia ?? 0) + cantidad));
   }
   return hay;

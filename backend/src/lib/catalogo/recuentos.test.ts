@@ -9,6 +9,7 @@ import { dato, filas, sql } from '../../db/sql.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from '../ventas/anular.ts';
+import { ajustarStock } from './cuantosHay.ts';
 import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
 import {
   aplicarRecuento,
@@ -20,7 +21,7 @@ import {
   quitarContado,
 } from './recuentos.ts';
 import { diferenciasPorMes } from './recuentosCerrados.ts';
-import { agregarLote, ajustarStock, leerStock, moverStock } from './stock.ts';
+import { agregarLote, leerStock, moverStock } from './stock.ts';
 import { lotesDelProducto } from './vencimientos.ts';
 
 const CERRADO = 'Este control de stock ya está cerrado.';

@@ -36,6 +36,7 @@ import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
+import { alDecirCuantosHay, controlarStockPropio, deshacerSeguidos } from './cuantosHay.ts';
 import {
   entroDesde,
   type Movido,
@@ -225,7 +226,8 @@ function leerRecuento(db: Base, id: number): Recuento {
 const noExiste = () => noEncontrado('ese control de stock');
 
 const COLUMNAS_ITEM = sql`
-  v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock, ${CODIGO} AS codigo`;
+  v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock,
+  p.controla_stock = 0 AS empieza, ${CODIGO} AS codigo`;
 
 interface FilaItem {
   varianteId: number;
@@ -235,6 +237,7 @@ interface FilaItem {
   color: string | null;
   unidad: string;
   stock: number;
+  empieza: 0 | 1;
   codigo: string | null;
   contado: number | null;
   afuera: number;
@@ -271,6 +274,7 @@ function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
     sistema: redondear(i.stock),
     contado: i.contado,
     afuera: i.afuera,
+    ...(i.empieza && { empieza: true }),
     ...movido,
   };
 }
@@ -321,12 +325,22 @@ export function anotarContado(db: Base, id: number, varianteId: number, datos: C
   const antes = llevaba?.vistoDespues ? undefined : llevaba;
   const contado = redondear(cuanto + (fijar ? 0 : (antes?.contado ?? 0)));
   controlarStockMaximo(contado, REVISAR_CONTADO);
+  if (!llevaba) seguirlo(db, id, varianteId);
   const { empezado, desde, afuera } = antes ?? alContar(db, varianteId, datos.empezado);
   // Replaced and not updated: the new row is the newest one even within a millisecond.
   ejecutar(
     db,
     sql`REPLACE INTO recuento_items (recuento_id, variante_id, contado, actualizado, empezado, desde, afuera)
         VALUES (${id}, ${varianteId}, ${contado}, ${new Date().toISOString()}, ${empezado}, ${desde}, ${afuera})`,
+  );
+}
+
+/** From here on its stock is followed, also of what keeps none. */
+function seguirlo(db: Base, id: number, varianteId: number): void {
+  ejecutar(
+    db,
+    sql`INSERT OR IGNORE INTO recuento_items (recuento_id, variante_id, contado, actualizado)
+        VALUES (${id}, ${varianteId}, 0, '')`,
   );
 }
 
@@ -377,19 +391,6 @@ function varianteDelCodigo(db: Base, codigo: string): number {
     );
   }
   return varianteId;
-}
-
-/** A case counted as such would end as stock that nobody can sell, and what is inside it as missing. */
-function controlarStockPropio(db: Base, varianteId: number): void {
-  const producto = fila<{ nombre: string; contiene: 0 | 1 }>(
-    db,
-    sql`SELECT p.nombre, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene
-        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
-  );
-  if (!producto) throw noEncontrado('ese {producto}');
-  if (producto.contiene) {
-    throw new ErrorUsuario(`${producto.nombre} no tiene stock propio.`, 'Contá los {productos} que trae.');
-  }
 }
 
 function yaContado(db: Base, id: number, varianteId: number) {
@@ -449,6 +450,7 @@ export function aplicarRecuento(
       referencia: referenciaRecuento(id),
       perdida: true,
     };
+    const seguidos = alDecirCuantosHay(db, correcciones, causa);
     const deltas = correcciones.flatMap(({ varianteId, real }) => {
       const movido = fijarStock(db, varianteId, real, causa);
       return movido ? [{ varianteId, delta: movido.delta }] : [];
@@ -459,10 +461,10 @@ export function aplicarRecuento(
       accion: 'modificar',
       entidad: 'recuento',
       entidadId: id,
-      descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(deltas.length)}`,
-      antes: { recuentoId: id, deltas },
+      descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(correcciones.length)}`,
+      antes: { recuentoId: id, deltas, seguidos },
     });
-    return { ajustados: deltas.length };
+    return { ajustados: correcciones.length };
   });
 }
 
@@ -480,7 +482,7 @@ function diferenciasContadas(db: Base, id: number, dudas: readonly Campos[] | fa
   return leerItems(db, id, varianteIds).flatMap((item) => {
     const despues = dudas && movidoDespues(item, yaEstaba(item, respuestas.get(item.varianteId)));
     const real = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
-    if (redondear(real - item.sistema) === 0) return [];
+    if (!item.empieza && redondear(real - item.sistema) === 0) return [];
     // While counting, halves may add up; what becomes stock is sold whole.
     cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
     return [{ varianteId: item.varianteId, real }];
@@ -525,7 +527,8 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
 }
 
 export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
-  const id = Number(campos(antes).recuentoId);
+  const { recuentoId, seguidos } = campos(antes);
+  const id = Number(recuentoId);
   const motivo = 'Deshacer recuento';
   const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referenciaRecuento(id) };
   for (const [varianteId, delta] of loCorregido(db, id)) {
@@ -533,7 +536,8 @@ export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
   }
   activarPerdidas(db, sql`referencia = ${referenciaRecuento(id)}`, false);
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
-  return undefined;
+  const siguen = deshacerSeguidos(db, seguidos, motivo, quien).length;
+  return siguen > 0 ? `${siguen} siguen llevando stock porque se contaron después` : undefined;
 };
 
 export function descartarRecuento(db: Base, id: number): void {

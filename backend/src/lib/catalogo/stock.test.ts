@@ -2,8 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
+import { ajustarStock } from './cuantosHay.ts';
 import { obtenerProducto } from './productos/ficha.ts';
-import { agregarLote, ajustarStock, leerStock, moverStock } from './stock.ts';
+import { agregarLote, leerStock, moverStock } from './stock.ts';
 
 test('the ledger always adds up to the stock, to the gram', () => {
   const db = baseConDueno();

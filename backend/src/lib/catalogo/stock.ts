@@ -3,8 +3,9 @@ import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, ejecutar, fila, Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, decimalDe, estaVacio, textoOpcional } from '../nucleo/entrada.ts';
+import { campos, decimalDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { dondeEstaAhora } from './salidas.ts';
 import { nombreVariante } from './variantes.ts';
 
 /** The kinds of movement: goods new in the shop, what customers take or bring back, a stock put right, and the rest. */
@@ -40,11 +41,13 @@ type Origen =
   | 'compra'
   | 'importacion'
   | 'lote'
+  | 'producto'
   | 'prueba'
   | 'recuento'
   | 'remito'
   | 'sena'
   | 'sena_item'
+  | 'variante'
   | 'venta';
 
 /** Why a stock moves, as the ledger keeps it. */
@@ -73,13 +76,26 @@ export function moverStock(
   delta: number,
   causa: Causa,
 ): { movimientoId: number; stock: number } {
+  const habia = leerStock(db, varianteId);
   const recuento = causa.ocurrio ? contadoDespues(db, varianteId, causa.ocurrio) : undefined;
   // What comes in comes first: an article's lots end when its stock runs out.
   if (recuento && delta < 0) explicar(db, varianteId, recuento, delta, causa.usuarioId);
   const stock = redondear(partida(leerStock(db, varianteId)) + delta);
   const movimientoId = anotar(db, varianteId, redondear(delta), stock, causa);
   if (recuento && delta > 0) explicar(db, varianteId, recuento, delta, causa.usuarioId);
-  return { movimientoId, stock: recuento ? leerStock(db, varianteId) : stock };
+  const queda = recuento ? leerStock(db, varianteId) : stock;
+  seguirHasta(db, varianteId, redondear(queda - partida(habia)), causa);
+  return { movimientoId, stock: queda };
+}
+
+/** What comes back, or is taken out, of an article that has its stock elsewhere by now. */
+function seguirHasta(db: Base, varianteId: number, delta: number, causa: Causa): void {
+  const lugares = delta === 0 ? [] : dondeEstaAhora(db, varianteId, delta);
+  if (lugares.length === 0) return;
+  const { motivo, usuarioId, ocurrio = new Date().toISOString() } = causa;
+  const suya: Causa = { tipo: 'ajuste', motivo, usuarioId, ocurrio, referencia: `variante:${varianteId}` };
+  fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - delta), suya);
+  for (const lugar of lugares) moverStock(db, lugar.varianteId, lugar.cantidad, suya);
 }
 
 export const referenciaRecuento = (id: number) => `recuento:${id}` as const;
@@ -216,39 +232,6 @@ export function diaDeVencimiento(valor: unknown): string {
   return valor;
 }
 
-/** Sets the stock to what somebody counted. */
-export function ajustarStock(
-  db: Base,
-  varianteId: number,
-  stockReal: unknown,
-  motivo: unknown,
-  autorId: number,
-): { stock: number } {
-  const { etiqueta, unidad } = nombreVariante(db, varianteId);
-  // A field left empty is nobody's count.
-  const escrito = estaVacio(stockReal) ? undefined : stockReal;
-  const real = cantidad(escrito, unidad, 'la cantidad', true);
-  const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
-  transaccion(db, () => {
-    const movido = fijarStock(db, varianteId, real, {
-      tipo: 'ajuste',
-      motivo: razon,
-      usuarioId: autorId,
-      perdida: true,
-    });
-    if (!movido) return;
-    registrar(db, {
-      usuarioId: autorId,
-      accion: 'modificar',
-      entidad: 'ajuste_stock',
-      entidadId: movido.movimientoId,
-      descripcion: `Ajustó el stock de ${etiqueta}: de ${movido.antes} a ${real} (${razon})`,
-      antes: { varianteId, delta: movido.delta },
-    });
-  });
-  return { stock: real };
-}
-
 export interface Lote {
   id: number;
   varianteId: number;
@@ -317,16 +300,6 @@ export function anotarLote(db: Base, varianteId: number, vencimiento: string, en
                 (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock))`,
   ).id;
 }
-
-/** Undone at the instant of the change: what was counted since stays. */
-export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: ocurrio }, quien) => {
-  const { varianteId, delta } = campos(antes);
-  const referencia = `ajuste:${Number(entidadId)}` as const;
-  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer ajuste', usuarioId: quien, referencia, ocurrio };
-  const { stock } = moverStock(db, Number(varianteId), -Number(delta), causa);
-  activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
-  return `quedan ${stock}`;
-};
 
 export const deshacerLote: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
   const { loteId, varianteId, productoSinLotes } = campos(antes);

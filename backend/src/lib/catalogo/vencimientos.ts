@@ -16,10 +16,16 @@ export interface LoteQueQueda extends Lote {
 
 /** What expires first comes first. */
 export function lotesDelProducto(db: Base, productoId: number): LoteQueQueda[] {
+  return leerLotes(db, sql`v.producto_id = ${productoId}`);
+}
+
+export const lotesDeLaVariante = (db: Base, varianteId: number) => leerLotes(db, sql`v.id = ${varianteId}`);
+
+function leerLotes(db: Base, cuales: Sql): LoteQueQueda[] {
   return filas(
     db,
     sql`SELECT id, variante_id AS varianteId, vencimiento, cantidad, queda
-        FROM (${conLoQueQueda(sql`v.producto_id = ${productoId}`)}) ORDER BY vencimiento, id`,
+        FROM (${conLoQueQueda(cuales)}) ORDER BY vencimiento, id`,
   );
 }
 

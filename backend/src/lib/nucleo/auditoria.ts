@@ -41,7 +41,7 @@ export interface Adaptador {
   /** With its article: "el usuario". */
   nombreVisible: string;
   leer(db: Base, id: number): Campos | undefined;
-  escribir(db: Base, id: number, estado: Campos, existe: boolean): void;
+  escribir(db: Base, id: number, estado: Campos, existe: boolean, quien?: number): void;
   desactivar?(estado: Campos): Campos;
   /** Its creation is logged with a snapshot: a `crear` row without one tells of something else, and can't be undone. */
   seCreaConFoto?: true;
@@ -289,7 +289,7 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
   if (!resultado) throw new ErrorUsuario('Ese movimiento no se puede deshacer.');
 
   adaptador.validarDeshacer?.(db, resultado, actual, id, quien);
-  adaptador.escribir(db, id, resultado, actual !== undefined);
+  adaptador.escribir(db, id, resultado, actual !== undefined, quien);
   return { antes: actual, despues: resultado };
 }
 

@@ -26,12 +26,14 @@ export interface DatosProducto {
   ivaAlicuota?: unknown;
   stockMinimo?: unknown;
   controlaStock?: unknown;
+  /** It was loaded in a hurry: that it keeps no stock is nobody's decision. */
+  alPaso?: unknown;
   controlaVencimiento?: unknown;
   teclaRapida?: unknown;
   /** Up to 20 pairs of words: {Material: "Algodón"}. */
   atributos?: unknown;
   notas?: unknown;
-  /** Of a new product without sizes or colours. */
+  /** Of a product without sizes or colours, when it starts to keep its stock. */
   stockInicial?: unknown;
   /** [{codigo, tipo}], of a product without sizes or colours. */
   codigos?: unknown;

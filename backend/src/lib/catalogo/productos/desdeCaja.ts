@@ -43,6 +43,7 @@ export function crearDesdeCaja(
             nombre,
             precioCentavos,
             controlaStock: false,
+            alPaso: true,
             codigos: codigo === undefined ? [] : [{ codigo }],
             categoriaNueva: datos.categoria,
             unidad: esUnidad(datos.unidad) ? datos.unidad : 'u',

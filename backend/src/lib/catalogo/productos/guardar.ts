@@ -1,6 +1,7 @@
-import { formatearDia, texto } from '#shared/formato.ts';
+import { formatearDia, redondear, texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { limpiarColor, limpiarTalle, type Unidad, unidadDe } from '#shared/productos.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
   columna,
@@ -22,7 +23,16 @@ import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
 import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
-import { cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
+import {
+  contarLoDeAdentro,
+  type Dicho,
+  decirCuantosHay,
+  empezarALlevar,
+  type Seguido,
+  sacarDeLoDeAdentro,
+} from '../cuantosHay.ts';
+import { type Salida, salidasDeStock } from '../salidas.ts';
+import { type Causa, cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
 import { claveVariante, PRECIO, primeraVariante } from '../variantes.ts';
 import { controlarLoDeAdentro } from './adentro.ts';
 import {
@@ -153,6 +163,8 @@ function leerColumnas(
     iva_alicuota: leer(datos.ivaAlicuota, limpiarIva),
     stock_minimo: leer(datos.stockMinimo, (v) => cantidad(v, unidad, 'el stock mínimo')),
     controla_stock: leer(datos.controlaStock, siONo),
+    // Who loads something in a hurry decides nothing.
+    sin_stock: datos.alPaso === true ? 0 : leer(datos.controlaStock, (v) => 1 - siONo(v)),
     controla_vencimiento: funciones.has('vencimientos') ? leer(datos.controlaVencimiento, siONo) : undefined,
     tecla_rapida: funciones.has('teclas_rapidas') ? leer(datos.teclaRapida, siONo) : undefined,
     atributos: leer(datos.atributos, limpiarAtributos),
@@ -196,7 +208,7 @@ export function agregarVariante(
   unidad: Unidad,
   autorId: number,
   funciones: Funciones,
-): void {
+): number {
   const ahora = new Date().toISOString();
   const { id } = ejecutar(
     db,
@@ -208,6 +220,7 @@ export function agregarVariante(
   if (inicial !== 0) {
     moverStock(db, id, inicial, { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId });
   }
+  return id;
 }
 
 export function sumarCodigos(db: Base, varianteId: number, codigos: readonly Codigo[]): void {
@@ -262,8 +275,8 @@ function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones
   // What is inside a pack or a kit has the stock; they never keep one of their own.
   ejecutar(
     db,
-    sql`UPDATE productos SET controla_stock = 0
-        WHERE id = ${id} AND controla_stock = 1 AND (es_kit = 1 OR pack_variante_id IS NOT NULL)`,
+    sql`UPDATE productos SET controla_stock = 0, sin_stock = 0
+        WHERE id = ${id} AND controla_stock + sin_stock > 0 AND (es_kit = 1 OR pack_variante_id IS NOT NULL)`,
   );
 }
 
@@ -299,13 +312,21 @@ export function modificarProducto(
   return transaccion(db, () => {
     const antes = fotoProducto(db, id);
     if (!antes) throw noEncontrado('ese {producto}');
+    const traia = loQueTrae(db, id, antes);
     const partes = [
       ...cambiarColumnas(db, id, datos, autorId, funciones),
       ...cambiarCodigos(db, id, datos.codigos, funciones),
-      ...sumarVariantes(db, id, datos.variantes, autorId, funciones),
     ];
+    const { agregadas, dichos } = sumarVariantes(db, id, datos, autorId, funciones);
+    partes.push(...agregadas);
     guardarPreciosExtra(db, id, datos.precios);
     aplicarEspeciales(db, id, datos, funciones);
+    const seguidos = seguirConElStock(
+      db,
+      id,
+      { llevaba: antes.controla_stock === 1, traia, dichos },
+      autorId,
+    );
     if (datos.costoCentavos !== undefined) llevarCostoAlSuelto(db, id, antes.costo_centavos);
     if (datos.costoCentavos !== undefined || datos.packVarianteId !== undefined) actualizarCostoKits(db);
     indexarProducto(db, id);
@@ -319,7 +340,7 @@ export function modificarProducto(
         entidad: 'producto',
         entidadId: id,
         descripcion: `${despues?.nombre}: cambió ${partes.join(', ') || 'datos'}`,
-        antes,
+        antes: { ...antes, seguidos },
         despues,
       });
     }
@@ -409,29 +430,74 @@ function cambiarCodigos(db: Base, id: number, valor: unknown, funciones: Funcion
   return sobran.length > 0 || sumados > 0 ? ['códigos'] : [];
 }
 
+interface DichoDeTalle extends Dicho {
+  yaEstaba: boolean;
+}
+
 /** Adds the sizes and colours that the product doesn't have yet; those it has stay as they are. */
 function sumarVariantes(
   db: Base,
   id: number,
-  valor: unknown,
+  datos: DatosProducto,
   autorId: number,
   funciones: Funciones,
-): string[] {
-  const pedidas = leerVariantes(valor, funciones);
-  if (pedidas.length === 0) return [];
-  const actuales = new Set(
-    filas<{ talle: string | null; color: string | null }>(
-      db,
-      sql`SELECT talle, color FROM variantes WHERE producto_id = ${id} AND activo = 1`,
-    ).map((v) => claveVariante(v.talle, v.color)),
+): { agregadas: string[]; dichos: DichoDeTalle[] } {
+  const actuales = filas<{ id: number; talle: string | null; color: string | null }>(
+    db,
+    sql`SELECT id, talle, color FROM variantes WHERE producto_id = ${id} AND activo = 1`,
   );
+  const porClave = new Map(actuales.map((v) => [claveVariante(v.talle, v.color), v.id]));
   const unidad = unidadDe(dato<string>(db, sql`SELECT unidad FROM productos WHERE id = ${id}`));
-  return pedidas
-    .filter((v) => !actuales.has(claveVariante(v.talle, v.color)))
-    .map((v) => {
-      agregarVariante(db, id, { ...v, codigos: [] }, unidad, autorId, funciones);
-      return `agregó ${[v.talle, v.color].filter(Boolean).join(' ')}`;
-    });
+  const agregadas: string[] = [];
+  const [unica, otra] = actuales;
+  const dichos: DichoDeTalle[] = [];
+  const decir = (varianteId: number, stock: unknown, yaEstaba: boolean) =>
+    !estaVacio(stock) && dichos.push({ varianteId, real: cantidad(stock, unidad, 'el stock'), yaEstaba });
+  if (unica && !otra) decir(unica.id, datos.stockInicial, true);
+  for (const { stock, ...pedida } of leerVariantes(datos.variantes, funciones)) {
+    const suya = porClave.get(claveVariante(pedida.talle, pedida.color));
+    if (suya === undefined)
+      agregadas.push(`agregó ${[pedida.talle, pedida.color].filter(Boolean).join(' ')}`);
+    const sinNada = { ...pedida, stock: 0, codigos: [] };
+    decir(suya ?? agregarVariante(db, id, sinNada, unidad, autorId, funciones), stock, suya !== undefined);
+  }
+  return { agregadas, dichos };
+}
+
+/** One of a pack or a kit, down to the articles that keep their own stock. */
+function loQueTrae(db: Base, id: number, { es_kit, pack_variante_id }: Campos): Salida[] {
+  const variante = es_kit === 1 || pack_variante_id !== null ? primeraVariante(db, id) : undefined;
+  return variante === undefined ? [] : salidasDeStock(db, variante, 1);
+}
+
+interface AntesDelCambio {
+  llevaba: boolean;
+  traia: readonly Salida[];
+  dichos: readonly DichoDeTalle[];
+}
+
+/** Nothing comes in or is lost when an article becomes another one: its stock goes with it. */
+function seguirConElStock(
+  db: Base,
+  id: number,
+  { llevaba, traia, dichos }: AntesDelCambio,
+  autorId: number,
+): Seguido[] {
+  const ahora = fila<{ contiene: 0 | 1; lleva: 0 | 1; ninguno: 0 | 1 }>(
+    db,
+    sql`SELECT es_kit = 1 OR pack_variante_id IS NOT NULL AS contiene, controla_stock AS lleva, sin_stock AS ninguno
+        FROM productos WHERE id = ${id}`,
+  );
+  if (ahora?.contiene) return llevaba ? [contarLoDeAdentro(db, id, autorId)] : [];
+  if (ahora?.ninguno) return [];
+  const causa: Causa = { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId };
+  if (llevaba || !ahora?.lleva) {
+    const nuevos = dichos.filter((d) => !d.yaEstaba && d.real > 0);
+    return decirCuantosHay(db, nuevos, causa);
+  }
+  const hay = sumarPor(dichos, (d) => d.real);
+  const deAdentro = traia.map((s) => ({ ...s, cantidad: redondear(s.cantidad * hay) }));
+  return [empezarALlevar(db, id, dichos, causa), sacarDeLoDeAdentro(db, id, deAdentro, autorId)];
 }
 
 // --- Switching off and back on -------------------------------------------------------------------

@@ -19,6 +19,7 @@ import { type Campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
+import { deshacerSeguidos, volverASinTalle } from '../cuantosHay.ts';
 import { contenedores, controlarLoDeAdentro } from './adentro.ts';
 import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
 import { escribirPrecios, PRECIO_NORMAL, type PrecioEscrito, REBAJADO } from './precios.ts';
@@ -37,6 +38,8 @@ export interface FotoProducto {
   precios: { lista_id: number; precio_centavos: number }[];
   /** Absent in the log of versions that didn't keep it. */
   kit?: ComponenteKit[];
+  /** What the change did to the stock, where it is the state before one. */
+  seguidos?: unknown;
 }
 
 interface FotoVariante {
@@ -82,12 +85,12 @@ const PRECIOS = sql`
   costo_centavos, ${PRECIO_NORMAL} AS precio_centavos, precio_actualizado, ${REBAJADO} AS rebajado`;
 
 /** Kept since later than the others, so that an older row of the log may lack them. */
-const COLUMNAS_SUELTO = ['suelto_de_variante_id', 'suelto_cantidad'] as const;
+const COLUMNAS_POSTERIORES = ['suelto_de_variante_id', 'suelto_cantidad', 'sin_stock'] as const;
 
 export const ENTIDAD_PRODUCTO: Adaptador = {
   nombreVisible: 'el {producto}',
   leer: fotoProducto,
-  escribir: (db, id, estado) => escribirFoto(db, id, estado),
+  escribir: (db, id, estado, _existe, quien) => escribirFoto(db, id, estado, quien ?? null),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
   seCreaConFoto: true,
   instantes: ['actualizado', 'precio_actualizado', 'rebajado'],
@@ -98,7 +101,7 @@ export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
   return fotosDeProductos(db, [id]).get(id);
 }
 
-const EN_LA_FOTO = unir([...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO].map(nombre), ', ');
+const EN_LA_FOTO = unir([...COLUMNAS_PRODUCTO, ...COLUMNAS_POSTERIORES].map(nombre), ', ');
 
 /** In five queries, however many they are. */
 export function fotosDeProductos(db: Base, ids: readonly number[]): Map<number, FotoProducto> {
@@ -148,16 +151,18 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 }
 
 /** Puts a product back as the log remembers it. */
-export function escribirFoto(db: Base, id: number, estado: Campos): void {
+export function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null): void {
   const foto = estado as FotoProducto;
+  const siguen = deshacerSeguidos(db, foto.seguidos, 'Deshacer un cambio de su ficha', quien);
   const estaba = fila<{ activo: 0 | 1; costo: number; desde: string | null }>(
     db,
     sql`SELECT activo, costo_centavos AS costo, precio_actualizado AS desde FROM productos WHERE id = ${id}`,
   );
-  const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_SUELTO.filter((c) => c in foto)];
+  const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_POSTERIORES.filter((c) => c in foto)];
   escribirPrecios(db, new Map([[id, precioDeLaFoto(foto, estaba?.desde)]]));
-  devolverColumnas(db, id, foto, conocidas);
-  escribirVariantes(db, id, foto.variantes);
+  devolverColumnas(db, id, siguen.length > 0 ? { ...foto, controla_stock: 1 } : foto, conocidas);
+  const quitadas = escribirVariantes(db, id, foto.variantes);
+  if (foto.seguidos) volverASinTalle(db, id, quitadas, quien);
   escribirCodigos(db, id, foto.codigos);
   escribirPreciosDeListas(db, id, foto.precios);
   if (foto.kit) escribirComponentes(db, id, foto.kit);
@@ -177,7 +182,8 @@ export function devolverColumnas(db: Base, id: number, foto: Campos, columnas: r
 /** Was it sold, bought or counted, beyond what it began with? Of a variant `v`. */
 const SE_USO = sql`
   EXISTS (SELECT 1 FROM venta_items WHERE producto_id = v.producto_id AND variante_id = v.id)
-  OR EXISTS (SELECT 1 FROM movimientos_stock WHERE variante_id = v.id AND tipo <> 'inicial')`;
+  OR EXISTS (SELECT 1 FROM movimientos_stock
+             WHERE variante_id = v.id AND tipo <> 'inicial' AND COALESCE(referencia, '') NOT GLOB 'producto:*')`;
 
 /**
  * Takes back a creation in bulk, less what was used or changed since: gives how many stay. The others keep their codes,
@@ -233,12 +239,13 @@ function precioDeLaFoto(foto: FotoProducto, hasta: string | null = null): Precio
   };
 }
 
-function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): void {
+/** Gives those that it switches off. */
+function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): number[] {
   const ahora = new Date().toISOString();
-  ejecutar(
+  const quitadas = columna<number>(
     db,
     sql`UPDATE variantes SET activo = 0, actualizado = ${ahora}
-        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))}`,
+        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))} RETURNING id`,
   );
   for (const v of variantes) {
     ejecutar(
@@ -249,6 +256,7 @@ function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariant
           WHERE id = ${v.id}`,
     );
   }
+  return quitadas;
 }
 
 function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): void {

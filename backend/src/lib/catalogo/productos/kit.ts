@@ -157,7 +157,10 @@ export function escribirComponentes(db: Base, kitId: number, componentes: readon
 function desarmarKit(db: Base, productoId: number): void {
   if (dato(db, sql`SELECT 1 FROM productos WHERE id = ${productoId} AND es_kit = 1`) === undefined) return;
   ejecutar(db, sql`DELETE FROM kit_componentes WHERE kit_id = ${productoId}`);
-  ejecutar(db, sql`UPDATE productos SET es_kit = 0, controla_stock = 1 WHERE id = ${productoId}`);
+  ejecutar(
+    db,
+    sql`UPDATE productos SET es_kit = 0, controla_stock = 1, sin_stock = 0 WHERE id = ${productoId}`,
+  );
 }
 
 function leerComponentes(db: Base, kitId: number, kit: unknown): ComponenteKit[] {

@@ -19,6 +19,9 @@ export interface Actual {
   proveedor: string | null;
   esKit: 0 | 1;
   esPack: 0 | 1;
+  llevaStock: 0 | 1;
+  /** Somebody decided that it keeps none, as a service. */
+  sinStock: 0 | 1;
   /** Of all its sizes. */
   stock: number;
   cuantas: number;
@@ -63,7 +66,7 @@ export function* leerActuales(db: Base): Trabajo<Actuales> {
         db,
         sql`SELECT p.id, p.nombre, ${PRECIO_NORMAL} AS precio, p.costo_centavos AS costo, p.stock_minimo AS minimo,
                    p.marca, p.unidad, c.nombre AS categoria, pr.nombre AS proveedor, p.es_kit AS esKit,
-                   p.pack_variante_id IS NOT NULL AS esPack, TOTAL(v.stock) AS stock, COUNT(v.id) AS cuantas,
+                   p.pack_variante_id IS NOT NULL AS esPack, p.controla_stock AS llevaStock, p.sin_stock AS sinStock, TOTAL(v.stock) AS stock, COUNT(v.id) AS cuantas,
                    MIN(v.id) AS varianteId, NULL AS variantes, 0 AS deFabrica, 0 AS propio
             FROM productos p
             LEFT JOIN categorias c ON c.id = p.categoria_id LEFT JOIN proveedores pr ON pr.id = p.proveedor_id

@@ -4,6 +4,12 @@ import { columna, conjunto, dato, ejecutar, nombre, sql, transaccion } from '../
 import { indexarProducto } from '../../catalogo/busqueda.ts';
 import { buscadorPorNombre, olvidarSinUso } from '../../catalogo/catalogos.ts';
 import { soltarCodigosDeBorrados } from '../../catalogo/codigos.ts';
+import {
+  alDecirCuantosHay,
+  decirCuantosHay,
+  deshacerSeguidos,
+  type Seguido,
+} from '../../catalogo/cuantosHay.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
 import {
   agregarVariante,
@@ -76,6 +82,7 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
         creados: escrito.creados,
         actualizados: Object.fromEntries(antes),
         stock: escrito.stock,
+        seguidos: escrito.seguidos,
         precios: precios.antes,
         ...Object.fromEntries(
           TABLAS_CON_NOMBRE.map((tabla, i) => [tabla, idsDesde(db, tabla, ultimos[i] ?? 0)]),
@@ -107,10 +114,12 @@ const COLUMNAS_IMPORTADAS = ['stock_minimo', 'marca', 'categoria_id', 'proveedor
 /** Those of them that a product is found by. */
 const SE_BUSCAN = ['marca', 'categoria_id', 'proveedor_id', 'codigos', 'variantes'];
 
+const MOTIVO_DESHACER = 'Deshacer importación';
+
 const referencia = (id: number) => `importacion:${id}` as const;
 
 export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId, fecha: ocurrio }, quien) => {
-  const { creados, actualizados, stock, ...conNombre } = campos(antes);
+  const { creados, actualizados, stock, seguidos, ...conNombre } = campos(antes);
   const precios = { ...preciosGuardados(antes) };
   let cambiados = retirarSinUso(db, idsDe(creados));
 
@@ -126,6 +135,7 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId,
       delete precios[clave];
       continue;
     }
+    deshacerSeguidos(db, campos(seguidos)[clave], MOTIVO_DESHACER, quien);
     const cambio = (columna: string) => !mismoValor(anterior[columna], actual?.[columna]);
     if (COLUMNAS_IMPORTADAS.some(cambio))
       devolverColumnas(db, id, { ...anterior, actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
@@ -138,7 +148,7 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId,
     throw cambiadoDespues('Lo que trajo ese archivo');
 
   // At the instant of the import: what was counted since stays.
-  const causa: Causa = { tipo: 'ajuste', motivo: 'Deshacer importación', usuarioId: quien, ocurrio };
+  const causa: Causa = { tipo: 'ajuste', motivo: MOTIVO_DESHACER, usuarioId: quien, ocurrio };
   for (const { varianteId, delta } of listaDe(stock)) {
     moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
   }
@@ -184,6 +194,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
   };
   const creados: number[] = [];
   const stock: { varianteId: number; delta: number }[] = [];
+  const seguidos: Record<number, Seguido[]> = {};
   const precios = new Map<number, PrecioNuevo>();
   const aCompletar = new Set<number>();
 
@@ -228,11 +239,21 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
       variantes.length > 0
         ? unidadDe(dato(db, sql`SELECT unidad FROM productos WHERE id = ${productoId}`))
         : 'u';
-    for (const variante of variantes) agregarVariante(db, productoId, variante, unidad, autorId, funciones);
+    const dichos = variantes.map((variante) => ({
+      varianteId: agregarVariante(db, productoId, { ...variante, stock: 0 }, unidad, autorId, funciones),
+      real: variante.stock,
+    }));
+    const siguieron = decirCuantosHay(
+      db,
+      dichos.filter((d) => d.real > 0),
+      { ...causa, tipo: 'inicial' },
+    );
     for (const { varianteId, nuevos } of codigos) sumarCodigos(db, varianteId, nuevos);
     const { marca, categoria, proveedor } = valores;
     if (marca || categoria || proveedor || codigos.length + variantes.length > 0)
       indexarProducto(db, productoId);
+    if (suStock) siguieron.push(...alDecirCuantosHay(db, [suStock], causa));
+    if (siguieron.length > 0) (seguidos[productoId] ??= []).push(...siguieron);
     const movido = suStock && fijarStock(db, suStock.varianteId, suStock.real, causa);
     if (movido) stock.push({ varianteId: suStock.varianteId, delta: movido.delta });
   }
@@ -255,7 +276,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     }
   }
   ejecutar(db, sql`UPDATE productos SET para_completar = 1 WHERE id IN ${conjunto([...aCompletar])}`);
-  return { creados, stock, precios, aCompletar: aCompletar.size };
+  return { creados, stock, seguidos, precios, aCompletar: aCompletar.size };
 }
 
 /** Several rows may bring a code of the whole article. */

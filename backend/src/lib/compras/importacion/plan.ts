@@ -218,7 +218,7 @@ class Planificador {
     if (destino && suyos.length > 0) codigos.push({ varianteId: destino.id, nuevos: suyos });
     if (entero) codigos.push({ varianteId: entero.id, nuevos: comunes });
 
-    const pideStock = this.opciones.actualizarStock || unica !== undefined;
+    const pideStock = (this.opciones.actualizarStock || unica !== undefined) && !actual.sinStock;
     const suUnidad = unidad ?? unidadDe(actual.unidad);
     const real = pideStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
     if (unica) unica.stock = real ?? 0;
@@ -230,7 +230,10 @@ class Planificador {
     for (const { codigo } of suyos) cambios.push(`código ${codigo}`);
     for (const { codigo } of comunes) cambios.push(`código ${codigo}`);
     if (unica?.stock) cambios.push(`stock ${formatearNumero(unica.stock)}`);
-    if (stock) cambios.push(`stock ${formatearNumero(stock.antes)} → ${formatearNumero(stock.real)}`);
+    if (stock) {
+      const habia = actual.llevaStock ? `${formatearNumero(stock.antes)} → ` : '';
+      cambios.push(`stock ${habia}${formatearNumero(stock.real)}`);
+    }
     return {
       estado: estadoSegun(cambios),
       cambios,
@@ -424,7 +427,7 @@ function anotar(articulo: EnLaPlanilla, claves: readonly string[], fila: number)
 
 /** `real` is missing where nobody asked for it. */
 function stockNuevo(
-  { esKit, esPack, cuantas, stock }: Actual,
+  { esKit, esPack, llevaStock, cuantas, stock }: Actual,
   destino: Variante | undefined,
   real: number | undefined,
   avisos: string[],
@@ -432,7 +435,8 @@ function stockNuevo(
   // The stock of a pack or a kit is that of what it holds.
   if (real === undefined || esKit || esPack) return undefined;
   const antes = redondear(destino ? destino.stock : stock);
-  if (real === antes) return undefined;
+  // Many programs write a 0 for what they keep no stock of.
+  if (real === (llevaStock ? antes : 0)) return undefined;
   if (destino) return { varianteId: destino.id, real, antes };
   if (cuantas > 1) avisos.push('Tiene talles y colores: el stock se corrige desde la ficha.');
   return undefined;

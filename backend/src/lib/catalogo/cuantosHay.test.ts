@@ -1,0 +1,278 @@
+import { expect, test, vi } from 'vitest';
+import { AUTOR, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { enElMomento } from '#pruebas/momento.ts';
+import { rechazo, vender } from '#pruebas/ventas.ts';
+import type { Base } from '../../db/conexion.ts';
+import { analizarFilas } from '../compras/importacion/analisis.ts';
+import { aplicarImportacion } from '../compras/importacion/aplicar.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import { SIEMPRE } from '../nucleo/respiro.ts';
+import { deCorrido } from '../nucleo/trabajo.ts';
+import { crearServicio } from '../oficios/servicios.ts';
+import { perdidas } from '../reportes/indicadores/perdidas.ts';
+import type { Venta } from '../ventas/ficha.ts';
+import { ajustarStock } from './cuantosHay.ts';
+import type { DatosProducto } from './productos/datos.ts';
+import { crearDesdeCaja } from './productos/desdeCaja.ts';
+import { obtenerProducto } from './productos/ficha.ts';
+import { modificarProducto } from './productos/guardar.ts';
+import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from './recuentos.ts';
+import { diferenciasPorMes } from './recuentosCerrados.ts';
+import { leerStock } from './stock.ts';
+import { valuarStock } from './valuacion.ts';
+
+/** A shop where articles are loaded in a hurry and completed later. */
+function tienda() {
+  const { db, recibir } = tiendaQueCompra();
+  return {
+    db,
+    cambiar: (id: number, datos: DatosProducto) => modificarProducto(db, id, datos, AUTOR, TODAS),
+    recibir: (varianteId: number, cantidad: number, vencimiento?: string) =>
+      recibir([{ varianteId, cantidad, costoCentavos: 800, vencimiento }]),
+    vender: (varianteId: number, cantidad = 1) =>
+      vender(db, {
+        items: [{ varianteId, cantidad }],
+        pagos: [{ medio: 'efectivo', importeCentavos: cantidad * 1500 }],
+      }),
+    /** What there is of each size, and '' is what stands without one. */
+    hay: (id: number) =>
+      Object.fromEntries(
+        obtenerProducto(db, id).variantes.map((v) => [[v.talle, v.color].filter(Boolean).join(' '), v.stock]),
+      ),
+    deshacer: (cambio = ultimoCambio(db)) => deshacer(db, cambio, AUTOR).descripcion,
+    perdido: async () => (await perdidas(db, SIEMPRE))?.totalCentavos ?? 0,
+  };
+}
+
+const alPaso = (db: Base, nombre = 'Chicle') =>
+  crearDesdeCaja(db, { nombre, precioCentavos: 1500 }, AUTOR, TODAS);
+
+const contarEn = (db: Base, varianteId: number, cantidad: number) => {
+  const { id } = crearRecuento(db, {}, AUTOR);
+  contar(db, id, { varianteId, cantidad });
+  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+};
+
+const importar = (db: Base, fila: readonly (string | number)[]) => {
+  const hoja = [['Nombre', 'Stock', 'Talles'], [...fila]];
+  const { id } = deCorrido(analizarFilas(db, hoja, 'stock'));
+  aplicarImportacion(db, { id, actualizarStock: true }, AUTOR);
+};
+
+type Decir = (t: ReturnType<typeof tienda>, ficha: { id: number; varianteId: number }) => unknown;
+
+test.each<[string, Decir]>([
+  ['an adjustment', ({ db }, { varianteId }) => ajustarStock(db, varianteId, 6, 'Lo conté', AUTOR)],
+  ['a stock count', ({ db }, { varianteId }) => contarEn(db, varianteId, 6)],
+  ['a sheet', ({ db }) => importar(db, ['Chicle', 6])],
+  ['its record', ({ cambiar }, { id }) => cambiar(id, { controlaStock: true, stockInicial: 6 })],
+])(
+  'whoever says with %s how many there are keeps the stock, and what was sold before is no loss',
+  async (_, decir) => {
+    const t = tienda();
+    const { db, hay, vender, recibir } = t;
+    const { id, variantes } = alPaso(db);
+    const [{ id: varianteId } = { id: 0 }] = variantes;
+    recibir(varianteId, 24);
+    vender(varianteId, 18);
+    const antes = obtenerProducto(db, id);
+    decir(t, { id, varianteId });
+    expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: true, stock: 6 });
+    expect([await t.perdido(), await diferenciasPorMes(db)]).toEqual([0, []]);
+    expect(valuarStock(db, 'marca', TODAS, '').total).toMatchObject({ articulos: 1, costoCentavos: 4800 });
+
+    const dicho = ultimoCambio(db);
+    vender(varianteId, 2);
+    expect(hay(id)).toEqual({ '': 4 });
+    ajustarStock(db, varianteId, 3, 'Rotura', AUTOR);
+    expect(await t.perdido()).toBe(800);
+    t.deshacer();
+    t.deshacer(dicho);
+    expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: antes.controlaStock, stock: 22 });
+  },
+);
+
+test('what somebody counted again goes on keeping its stock when the first count is undone', () => {
+  const { db, deshacer } = tienda();
+  const { id, variantes } = alPaso(db);
+  const varianteId = variantes[0]?.id ?? 0;
+  contarEn(db, varianteId, 20);
+  const primero = ultimoCambio(db);
+  ajustarStock(db, varianteId, 15, 'Lo conté', AUTOR);
+  expect(deshacer(primero)).toMatch(/siguen llevando stock/);
+  expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: true, stock: 15 });
+});
+
+test('an article that is counted for the first time with the shop open ends with what is on the shelf', async () => {
+  enElMomento();
+  const { db, vender, recibir, hay } = tienda();
+  const { id: productoId, variantes } = alPaso(db);
+  const varianteId = variantes[0]?.id ?? 0;
+  const { id } = crearRecuento(db, {}, AUTOR);
+  const despues = (hacer: () => unknown) => {
+    vi.advanceTimersByTime(60_000);
+    hacer();
+  };
+  despues(() => contar(db, id, { varianteId, cantidad: 20 }));
+  despues(() => vender(varianteId, 3));
+  despues(() => recibir(varianteId, 12));
+  const { items, diferencias } = await detalleRecuento(db, id);
+  expect([items[0], diferencias]).toMatchObject([{ contado: 20, movido: -3, dudoso: 12, empieza: true }, 0]);
+  const dudas = [{ varianteId, dudoso: 12, yaEstaba: true }];
+  expect(rechazo(() => aplicarRecuento(db, id, { conMovido: true }, AUTOR))).toMatch(/Decí si ya estaban/);
+  aplicarRecuento(db, id, { conMovido: true, dudas }, AUTOR);
+  expect(hay(productoId)).toEqual({ '': 17 });
+});
+
+test('services, packs and kits keep no stock of their own, whoever counts them', () => {
+  const { db } = tienda();
+  const lata = unica(producto(db, 'Lata', { stockInicial: 12 }));
+  const casos = [
+    [
+      crearServicio(db, { nombre: 'Baño', precioCentavos: 100 }, AUTOR, TODAS).productoId,
+      'Baño no lleva stock.',
+    ],
+    [producto(db, 'Pack', { packVarianteId: lata, packCantidad: 6 }).id, 'Pack no tiene stock propio.'],
+    [producto(db, 'Kit', { kit: [{ varianteId: lata, cantidad: 2 }] }).id, 'Kit no tiene stock propio.'],
+  ] as const;
+  for (const [id, mensaje] of casos) {
+    const { nombre, variantes } = obtenerProducto(db, id);
+    const varianteId = variantes[0]?.id ?? 0;
+    expect(rechazo(() => ajustarStock(db, varianteId, 3, '', AUTOR))).toContain(mensaje);
+    expect(rechazo(() => contarEn(db, varianteId, 3))).toContain(mensaje);
+    importar(db, [nombre, 3]);
+    expect([obtenerProducto(db, id).controlaStock, leerStock(db, varianteId)]).toEqual([false, 0]);
+  }
+});
+
+const TALLES = { S: 4, M: 3, L: 3 };
+const conTalles = (talles: Record<string, number>) => ({
+  variantes: Object.entries(talles).map(([talle, stock]) => ({ talle, stock })),
+});
+
+test.each<[string, number, Record<string, number>, Record<string, number>]>([
+  ['all of them', 10, TALLES, { '': 0, ...TALLES }],
+  ['a part', 10, { S: 4 }, { '': 6, S: 4 }],
+  ['more than there were', 10, { ...TALLES, XL: 5 }, { '': 0, ...TALLES, XL: 5 }],
+  ['those sold before anybody counted', -2, { S: 3, M: 3, L: 3 }, { '': 0, S: 3, M: 3, L: 3 }],
+  ['none yet', 10, { S: 0 }, { '': 10, S: 0 }],
+])('what gets a size comes out of what stood without one: %s', async (_, habia, talles, quedan) => {
+  for (const dar of [
+    ({ cambiar }: ReturnType<typeof tienda>, id: number) => cambiar(id, conTalles(talles)),
+    // The sizes first, and how many there are of each when somebody counts them.
+    ({ db, cambiar }: ReturnType<typeof tienda>, id: number) => {
+      const { variantes } = cambiar(
+        id,
+        conTalles(Object.fromEntries(Object.keys(talles).map((t) => [t, 0]))),
+      );
+      const recuento = crearRecuento(db, {}, AUTOR).id;
+      for (const { id: varianteId, talle } of variantes)
+        if (talle) contar(db, recuento, { varianteId, cantidad: talles[talle] });
+      aplicarRecuento(db, recuento, {}, AUTOR);
+    },
+  ]) {
+    const t = tienda();
+    const { id, variantes } = producto(t.db, 'Remera', {
+      precioCentavos: 1500,
+      stockInicial: Math.max(0, habia),
+    });
+    if (habia < 0) t.vender(variantes[0]?.id ?? 0, -habia);
+    dar(t, id);
+    expect(t.hay(id)).toEqual(quedan);
+    expect(await t.perdido()).toBe(0);
+    t.deshacer();
+    expect(obtenerProducto(t.db, id).stock).toBe(habia);
+  }
+});
+
+test('sizes that are taken back leave what they have sold since taken off the rest', () => {
+  const { db, cambiar, vender, hay, deshacer } = tienda();
+  const { id } = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 10 });
+  const { variantes } = cambiar(id, conTalles(TALLES));
+  const venta = vender(variantes[1]?.id ?? 0, 2);
+  deshacer();
+  expect(hay(id)).toEqual({ '': 8 });
+  vuelve(db, venta);
+  expect(hay(id)).toEqual({ '': 9 });
+});
+
+/** One of what was sold. */
+function vuelve(db: Base, { renglones: [vendido] }: Venta): void {
+  const items = [{ varianteId: vendido?.varianteId, cantidad: 1, devuelveItemId: vendido?.id }];
+  vender(db, { items, reintegro: { medio: 'efectivo' } });
+}
+
+/** 24 cans, and 10 cases of 6 that are counted as such. */
+function bebidas() {
+  const t = tienda();
+  const lata = producto(t.db, 'Lata cola', { costoCentavos: 100, precioCentavos: 1500, stockInicial: 24 });
+  const cola = producto(t.db, 'Cola x6', { costoCentavos: 600, precioCentavos: 1500 });
+  const [deLata, deCola] = [unica(lata), unica(cola)];
+  t.recibir(deCola, 10, '2999-01-31');
+  const esPack = { packVarianteId: deLata, packCantidad: 6 };
+  return {
+    ...t,
+    deLata,
+    deCola,
+    esPack,
+    hacer: (datos: DatosProducto) => t.cambiar(cola.id, datos),
+    stocks: () => [deCola, deLata].map((v) => leerStock(t.db, v)),
+    vencen: () => obtenerProducto(t.db, lata.id).lotes.map((l) => l.queda),
+    valor: () => valuarStock(t.db, 'marca', TODAS, '').total.costoCentavos,
+  };
+}
+
+test('what becomes a pack is there as what it brings, and comes back with the undo', () => {
+  const t = bebidas();
+  const { db, deLata, deCola, hacer, esPack, stocks, deshacer } = t;
+  const compra = ultimoCambio(db);
+  const venta = t.vender(deCola);
+  hacer(esPack);
+  expect([stocks(), t.vencen()]).toEqual([[0, 78], [54]]);
+  const cambio = ultimoCambio(db);
+  t.vender(deCola);
+  vuelve(db, venta);
+  t.vender(deLata, 5);
+  expect(stocks()).toEqual([0, 73]);
+  deshacer(cambio);
+  expect([stocks(), t.vencen(), obtenerProducto(db, 2).lotes.map((l) => l.queda)]).toEqual([
+    [9, 19],
+    [],
+    [9],
+  ]);
+
+  hacer(esPack);
+  deshacer(compra);
+  expect(stocks()).toEqual([0, 13]);
+});
+
+test.each<[string, (t: ReturnType<typeof bebidas>) => unknown, number[]]>([
+  ['a kit', ({ hacer, deLata }) => hacer({ kit: [{ varianteId: deLata, cantidad: 2 }] }), [0, 44]],
+  [
+    'a pack, of what stood below zero',
+    ({ vender, hacer, deCola, esPack }) => [vender(deCola, 12), hacer(esPack)],
+    [0, 24],
+  ],
+  [
+    'a pack of what keeps no stock',
+    ({ db, hacer }) => hacer({ packVarianteId: alPaso(db, 'Sifón').variantes[0]?.id, packCantidad: 6 }),
+    [10, 24],
+  ],
+  [
+    'a pack, and an article of its own again',
+    ({ hacer, esPack }) => [hacer(esPack), hacer({ ...SUELTO, stockInicial: 8 })],
+    [8, 36],
+  ],
+  [
+    'the same with more than there are',
+    ({ hacer, esPack }) => [hacer(esPack), hacer({ ...SUELTO, stockInicial: 20 })],
+    [20, 0],
+  ],
+])('an article that becomes %s', (_, cambiar, quedan) => {
+  const t = bebidas();
+  cambiar(t);
+  expect(t.stocks()).toEqual(quedan);
+});
+
+const SUELTO = { packVarianteId: null, controlaStock: true };

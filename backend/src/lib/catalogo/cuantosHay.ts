@@ -1,0 +1,348 @@
+import { redondear } from '#shared/formato.ts';
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { campos, estaVacio, idDe, idsDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { DICE_MENOS, dondeEstaAhora, type Salida, salidasDeStock, sinEseTalle } from './salidas.ts';
+import {
+  activarPerdidas,
+  anotarLote,
+  type Causa,
+  cantidad,
+  fijarStock,
+  leerStock,
+  moverStock,
+  tiposDe,
+} from './stock.ts';
+import { nombreVariante } from './variantes.ts';
+import { lotesDeLaVariante } from './vencimientos.ts';
+
+/**
+ * Somebody says how many there are of an article: by hand, in a stock count, from a sheet, or as it gets its sizes. The
+ * first time that corrects nothing. Either nobody kept its stock until then, and what it starts with is no loss, or it
+ * stood among those without a size, and comes out of them.
+ */
+
+export interface Dicho {
+  varianteId: number;
+  real: number;
+}
+
+/** What went along with a change of an article, to be taken back with it. */
+export interface Seguido {
+  /** The product that keeps its stock since then. */
+  empezo?: number;
+  /** Lines of the stock's ledger. */
+  movimientos: number[];
+  /** Those that the goods had before, and the ones that they have where they went. */
+  lotes: number[];
+  lotesNuevos: number[];
+  /** The last line of the ledger, when it was done. */
+  hasta: number;
+}
+
+const nada = (): Seguido => ({ movimientos: [], lotes: [], lotesNuevos: [], hasta: 0 });
+
+// --- By hand -------------------------------------------------------------------------------------
+
+/** Sets the stock to what somebody counted. */
+export function ajustarStock(
+  db: Base,
+  varianteId: number,
+  stockReal: unknown,
+  motivo: unknown,
+  autorId: number,
+): { stock: number } {
+  const { etiqueta, unidad } = nombreVariante(db, varianteId);
+  // A field left empty is nobody's count.
+  const escrito = estaVacio(stockReal) ? undefined : stockReal;
+  const real = cantidad(escrito, unidad, 'la cantidad', true);
+  const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
+  controlarStockPropio(db, varianteId);
+  transaccion(db, () => {
+    const habia = leerStock(db, varianteId);
+    const causa: Causa = { tipo: 'ajuste', motivo: razon, usuarioId: autorId, perdida: true };
+    const seguidos = alDecirCuantosHay(db, [{ varianteId, real }], causa);
+    const movido = fijarStock(db, varianteId, real, causa);
+    if (!movido && seguidos.length === 0) return;
+    const empieza = seguidos.some((s) => s.empezo);
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'modificar',
+      entidad: 'ajuste_stock',
+      entidadId: movido?.movimientoId ?? null,
+      descripcion: empieza
+        ? `Empezó a llevar el stock de ${etiqueta}: hay ${real} (${razon})`
+        : `Ajustó el stock de ${etiqueta}: de ${habia} a ${real} (${razon})`,
+      antes: { varianteId, delta: movido?.delta ?? 0, seguidos },
+    });
+  });
+  return { stock: real };
+}
+
+/** Undone at the instant of the change: what was counted since stays. */
+export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: ocurrio }, quien) => {
+  const { varianteId: id, delta, seguidos } = campos(antes);
+  const varianteId = Number(id);
+  const motivo = 'Deshacer ajuste';
+  if (entidadId !== null) {
+    const referencia = `ajuste:${entidadId}` as const;
+    moverStock(db, varianteId, -Number(delta), {
+      tipo: 'ajuste',
+      motivo,
+      usuarioId: quien,
+      referencia,
+      ocurrio,
+    });
+    activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
+  }
+  if (deshacerSeguidos(db, seguidos, motivo, quien).length > 0) {
+    throw cambiadoDespues(`El stock de ${nombreVariante(db, varianteId).etiqueta}`);
+  }
+  return `quedan ${leerStock(db, varianteId)}`;
+};
+
+// --- What goes along with it ---------------------------------------------------------------------
+
+/** Refuses what keeps no stock of its own, and never will: it would be there and nobody could sell it. */
+export function controlarStockPropio(db: Base, varianteId: number): void {
+  const producto = fila<{ nombre: string; contiene: 0 | 1; ninguno: 0 | 1 }>(
+    db,
+    sql`SELECT p.nombre, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene,
+               p.sin_stock = 1 OR COALESCE(p.abono_lavados, 0) > 0 AS ninguno
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  );
+  if (!producto) throw noEncontrado('ese {producto}');
+  const { nombre, contiene, ninguno } = producto;
+  if (contiene) throw new ErrorUsuario(`${nombre} no tiene stock propio.`, 'Contá los {productos} que trae.');
+  if (ninguno)
+    throw new ErrorUsuario(
+      `${nombre} no lleva stock.`,
+      'Si hay que contarlo, marcá "Llevar el stock" en su ficha.',
+    );
+}
+
+/** Before the stock is set to what somebody says: what was first said of it is set here. */
+export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
+  const cuales = conjunto(dichos.map((d) => d.varianteId));
+  const empiezan = columna<number>(
+    db,
+    sql`SELECT DISTINCT p.id FROM variantes v JOIN productos p ON p.id = v.producto_id
+        WHERE v.id IN ${cuales} AND p.controla_stock = 0`,
+  );
+  const seguidos = empiezan.map((id) => empezarALlevar(db, id, dichos, causa));
+  const conTalleNuevo = new Map(
+    filas<{ id: number; productoId: number }>(
+      db,
+      sql`SELECT v.id, v.producto_id AS productoId FROM variantes v
+          WHERE v.id IN ${cuales} AND (v.talle <> '' OR v.color <> '')
+            AND EXISTS (SELECT 1 FROM variantes g
+                        WHERE g.producto_id = v.producto_id AND g.activo = 1 AND g.stock <> 0 AND ${DICE_MENOS})
+            AND NOT EXISTS (${seDijo(sql`v.id`)})`,
+    ).map((v) => [v.id, v.productoId]),
+  );
+  for (const dicho of dichos) {
+    const productoId = conTalleNuevo.get(dicho.varianteId);
+    if (productoId !== undefined) seguidos.push(sacarDeLosSinTalle(db, productoId, dicho, causa.usuarioId));
+  }
+  return seguidos;
+}
+
+/** The same with all of it, for a change that is taken back as one. */
+export function decirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
+  if (dichos.length === 0) return [];
+  const seguidos = alDecirCuantosHay(db, dichos, causa);
+  const resto = nada();
+  for (const { varianteId, real } of dichos) fijar(db, resto, varianteId, real, causa);
+  return [...seguidos, hastaAhora(db, resto)];
+}
+
+/** That somebody said how many there are of a variant, and it stands. */
+const seDijo = (varianteId: Sql, desde = 0) => sql`
+  SELECT 1 FROM movimientos_stock
+  WHERE variante_id = ${varianteId} AND id > ${desde} AND (tipo = 'inicial' OR tipo IN ${tiposDe('correccion')})
+    AND COALESCE(referencia, '') NOT GLOB 'variante:*'
+  GROUP BY COALESCE(referencia, 'ajuste:' || id) HAVING ROUND(SUM(cantidad), 3) <> 0`;
+
+/** Each of its sizes begins anew, whatever was delivered and sold while nobody kept it. */
+export function empezarALlevar(
+  db: Base,
+  productoId: number,
+  dichos: readonly Dicho[],
+  { motivo, usuarioId, referencia }: Omit<Causa, 'tipo'>,
+): Seguido {
+  const seguido = { ...nada(), empezo: productoId };
+  ejecutar(
+    db,
+    sql`UPDATE productos SET controla_stock = 1, sin_stock = 0, actualizado = ${new Date().toISOString()}
+        WHERE id = ${productoId} AND controla_stock = 0`,
+  );
+  const reales = new Map(dichos.map((d) => [d.varianteId, d.real]));
+  for (const id of variantesDe(db, productoId)) {
+    fijar(db, seguido, id, reales.get(id) ?? 0, { tipo: 'inicial', motivo, usuarioId, referencia });
+  }
+  return hastaAhora(db, seguido);
+}
+
+/** As far as they reach. What stands below zero was sold before anybody counted, and isn't on the shelf. */
+function sacarDeLosSinTalle(
+  db: Base,
+  productoId: number,
+  { varianteId, real }: Dicho,
+  usuarioId: number | null,
+): Seguido {
+  const seguido = nada();
+  const causa = porSuFicha(productoId, 'Ya tiene su talle o color', usuarioId);
+  let faltan = redondear(real - leerStock(db, varianteId));
+  for (const de of faltan > 0 ? sinEseTalle(db, varianteId) : []) {
+    const hay = leerStock(db, de);
+    const pasan = Math.min(hay, faltan);
+    if (hay < 0) fijar(db, seguido, de, 0, causa);
+    else if (pasan > 0) traspasar(db, seguido, de, pasan, [{ varianteId, cantidad: pasan }], causa);
+    faltan = redondear(faltan - Math.max(0, pasan));
+  }
+  return hastaAhora(db, seguido);
+}
+
+/** The product became a pack or a kit: what there was of it is there as what is inside. */
+export function contarLoDeAdentro(db: Base, productoId: number, usuarioId: number): Seguido {
+  const seguido = nada();
+  const causa = porSuFicha(productoId, 'Ahora se cuenta por lo que trae', usuarioId);
+  for (const id of variantesDe(db, productoId)) {
+    const hay = leerStock(db, id);
+    const adentro = hay > 0 ? salidasDeStock(db, id, hay) : [];
+    if (hay < 0) fijar(db, seguido, id, 0, causa);
+    else if (adentro.length > 0) traspasar(db, seguido, id, hay, adentro, causa);
+  }
+  return hastaAhora(db, seguido);
+}
+
+/** And the way back: what is counted as packs again comes out of what they bring, as far as that reaches. */
+export function sacarDeLoDeAdentro(
+  db: Base,
+  productoId: number,
+  traian: readonly Salida[],
+  usuarioId: number,
+): Seguido {
+  const seguido = nada();
+  const causa = porSuFicha(productoId, 'Ahora se cuenta aparte', usuarioId);
+  for (const { varianteId, cantidad } of traian) {
+    const hay = leerStock(db, varianteId);
+    const queda = redondear(hay - Math.min(Math.max(0, hay), cantidad));
+    fijar(db, seguido, varianteId, queda, causa);
+  }
+  return hastaAhora(db, seguido);
+}
+
+/** Sizes that are taken back: what they still have, or owe, is that of the ones without. */
+export function volverASinTalle(
+  db: Base,
+  productoId: number,
+  varianteIds: readonly number[],
+  usuarioId: number | null,
+): void {
+  const causa = porSuFicha(productoId, 'Volvió a estar sin su talle o color', usuarioId);
+  for (const id of varianteIds) {
+    const cuantos = leerStock(db, id);
+    const entran = cuantos === 0 ? [] : dondeEstaAhora(db, id, cuantos);
+    if (entran.length > 0) traspasar(db, nada(), id, cuantos, entran, causa);
+  }
+}
+
+/** No goods moved: whoever is counting just then knows that. */
+const porSuFicha = (productoId: number, motivo: string, usuarioId: number | null): Causa => ({
+  ...{ tipo: 'ajuste', motivo, usuarioId, referencia: `producto:${productoId}` },
+  ocurrio: new Date().toISOString(),
+});
+
+const variantesDe = (db: Base, productoId: number) =>
+  columna<number>(
+    db,
+    sql`SELECT id FROM variantes WHERE producto_id = ${productoId} AND activo = 1 ORDER BY id`,
+  );
+
+function hastaAhora(db: Base, seguido: Seguido): Seguido {
+  return { ...seguido, hasta: dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0 };
+}
+
+function fijar(db: Base, { movimientos }: Seguido, varianteId: number, real: number, causa: Causa): void {
+  const movido = fijarStock(db, varianteId, real, causa);
+  if (movido) movimientos.push(movido.movimientoId);
+}
+
+/** With their expiry days, where it is known which of them they have. */
+function traspasar(
+  db: Base,
+  seguido: Seguido,
+  de: number,
+  cuantos: number,
+  entran: readonly Salida[],
+  causa: Causa,
+): void {
+  const [entra, otra] = entran;
+  const lotes = lotesDeLaVariante(db, de);
+  fijar(db, seguido, de, redondear(leerStock(db, de) - cuantos), causa);
+  const quedan = new Map(lotesDeLaVariante(db, de).map((lote) => [lote.id, lote.queda]));
+  for (const { id, vencimiento, queda } of entra && !otra ? lotes : []) {
+    const pasa = redondear(((queda - (quedan.get(id) ?? 0)) * (entra?.cantidad ?? 0)) / cuantos);
+    if (pasa <= 0 || !entra) continue;
+    seguido.lotes.push(id);
+    seguido.lotesNuevos.push(anotarLote(db, entra.varianteId, vencimiento, pasa));
+    ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 1
+          WHERE id = (SELECT producto_id FROM variantes WHERE id = ${entra.varianteId}) AND controla_vencimiento = 0`,
+    );
+  }
+  for (const { varianteId, cantidad } of entran) {
+    fijar(db, seguido, varianteId, redondear(leerStock(db, varianteId) + cantidad), causa);
+  }
+}
+
+/**
+ * What the change left of them since stays changed: a pack that was sold meanwhile took its cans. An article that somebody
+ * counted again goes on keeping its stock, and these are given.
+ */
+export function deshacerSeguidos(
+  db: Base,
+  seguidos: unknown,
+  motivo: string,
+  usuarioId: number | null,
+): number[] {
+  const siguen: number[] = [];
+  for (const { empezo, hasta, ...seguido } of listaDe(seguidos).toReversed()) {
+    const productoId = idDe(empezo);
+    const despues = sql`SELECT 1 FROM variantes v
+      WHERE v.producto_id = ${productoId} AND EXISTS (${seDijo(sql`v.id`, numeroDe(hasta))})`;
+    if (productoId > 0 && dato(db, despues) !== undefined) {
+      siguen.push(productoId);
+      continue;
+    }
+    for (const { id, varianteId, cantidad, referencia } of filas<Anotado>(
+      db,
+      sql`SELECT id, variante_id AS varianteId, cantidad, referencia FROM movimientos_stock
+          WHERE id IN ${conjunto(idsDe(seguido.movimientos))} ORDER BY id DESC`,
+    )) {
+      const causa: Causa = {
+        ...{ tipo: 'ajuste', motivo, usuarioId, referencia: referencia ?? `ajuste:${id}` },
+        ocurrio: new Date().toISOString(),
+      };
+      fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - cantidad), causa);
+    }
+    ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id IN ${conjunto(idsDe(seguido.lotesNuevos))}`);
+    ejecutar(
+      db,
+      sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock) WHERE id IN ${conjunto(idsDe(seguido.lotes))}`,
+    );
+    ejecutar(db, sql`UPDATE productos SET controla_stock = 0 WHERE id = ${productoId}`);
+  }
+  return siguen;
+}
+
+interface Anotado {
+  id: number;
+  varianteId: number;
+  cantidad: number;
+  referencia: NonNullable<Causa['referencia']> | null;
+}
