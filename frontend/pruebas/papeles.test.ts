@@ -154,6 +154,11 @@ test('a quote for what the shop never had takes it in with two keys, and so does
   const m = await mostrador('ferreteria', '/presupuestos');
   const { pagina, pulsar, teclear, escanear, dialogo, enCampo, leer } = m;
   await m.nuevo();
+  await teclear('10*cable\n');
+  await dice(dialogo.getByLabel('Total')).toBe('$ 8.000,00');
+  await teclear('2*');
+  await escanear(CANILLA);
+  await dice(dialogo.getByLabel('Total')).toBe('$ 48.000,00');
   await teclear('codo de bronce');
   await pagina.getByRole('option', { name: 'Cargar «codo de bronce»' }).waitFor();
   await pulsar('Enter');
@@ -168,7 +173,7 @@ test('a quote for what the shop never had takes it in with two keys, and so does
   await enCampo('Cantidad de Teflón');
   await pulsar('Enter', 'Enter', 'Control+Enter');
   await dice(dialogo).toContain('Presupuesto N.º 1');
-  expect(await leer('/presupuestos/1')).toMatchObject({ totalCentavos: 790_000 });
+  expect(await leer('/presupuestos/1')).toMatchObject({ totalCentavos: 5_590_000 });
 });
 
 test('garments go on trial and on layaway, and leave the stock once, whatever pays for them', async () => {
@@ -504,6 +509,34 @@ test('a deposit that is left for an order on the ticket comes off it', async () 
   await dice(m.caja).toContain('Nueva venta');
   expect(await leer(`/encargos/${id}`)).toMatchObject({ estado: 'entregado', senaDisponibleCentavos: 0 });
   expect((await leer('/caja')).actual.efectivoEsperadoCentavos).toBe(2_000_000);
+});
+
+test('an order brings as much as it says, and the till asks for what only people know', async () => {
+  const m = await mostrador('ferreteria', '/encargos');
+  const { pagina, pulsar, teclear, dueno, dialogo } = m;
+  const traer = async (articulo: number, cantidad: string) => {
+    const datos = { cliente: 'Hugo Paz', descripcion: 'Lo suyo', producto_id: articulo, cantidad };
+    const { id } = (await dueno.post('/encargos', datos)).cuerpo;
+    await pagina.goto(`${new URL('/vender', pagina.url())}?encargo=${id}`);
+  };
+  await traer(m.cable.id, '20m');
+  await dice(m.caja).toContain('$ 16.000,00');
+  await traer(m.canilla.id, 'x3');
+  await dialogo.getByText('Trajiste').waitFor();
+  await pulsar('Enter');
+  await dice(m.caja).toContain('$ 60.000,00');
+  await traer(m.jean.id, '2 cajas');
+  await dialogo.getByText('Trajiste').waitFor();
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Encargó 2 cajas.');
+  await teclear('1\n');
+  await dice(m.caja).toContain('$ 40.000,00');
+
+  // Sold by the piece, which may be what is wrong.
+  await teclear('1,5*canilla\n');
+  await dice(dialogo).toContain('Se vende por unidad. Eso se cambia en su ficha.');
+  await teclear('2\n');
+  await dice(m.caja).toContain('$ 80.000,00');
 });
 
 test('an appointment is charged as it stands by then: its price, its pet and its customer', async () => {

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import {
   BALANZA_POR_DEFECTO,
+  cuantoPide,
   eanValido,
   leerCodigoBalanza,
   ordenarTalles,
   partirRollos,
+  type Unidad,
 } from './productos.ts';
 import { type Redondeo, redondearPrecio } from './redondeos.ts';
 
@@ -61,4 +63,17 @@ test.each([
 test('sizes stand as on a rail: letters, numbers, words', () => {
   const talles = ['Único', '42', 'XL', '8', '38,5', 's', 'XXS', 'Chico', '38'];
   expect(ordenarTalles(talles)).toEqual(['XXS', 's', 'XL', '8', '38', '38,5', '42', 'Chico', 'Único']);
+});
+
+test.each<[string, Unidad, number]>([
+  ['20m', 'm', 20],
+  ['2,5 Mts.', 'm', 2.5],
+  ['1.500', 'kg', 1.5],
+  ['1.500', 'u', 1500],
+  ['x3', 'u', 3],
+  ['2 cajas', 'u', 0],
+  ['20m', 'u', 0],
+  ['media docena', 'u', 0],
+])('"%s" of what is sold by %s is %d', (pedido, unidad, cuanto) => {
+  expect(cuantoPide(pedido, unidad)).toBe(cuanto);
 });

@@ -1,5 +1,13 @@
 import { juntar } from '#shared/formato.ts';
-import { enMayuscula, formatearNumero, normalizarEspacios, redondear } from './formato.ts';
+import {
+  enMayuscula,
+  formatearNumero,
+  leerMedida,
+  leerNumero,
+  normalizarBusqueda,
+  normalizarEspacios,
+  redondear,
+} from './formato.ts';
 import { esClaveDe } from './tablas.ts';
 
 /** The small tables of the catalogue, and the arithmetic of codes and rolls. */
@@ -22,6 +30,10 @@ export function unidadDe(guardada: unknown): Unidad {
   return esUnidad(guardada) ? guardada : 'u';
 }
 
+/** Nobody takes half a piece. */
+export const esCantidadDe = (unidad: Unidad, cantidad: number) =>
+  cantidad > 0 && (unidad !== 'u' || Number.isInteger(cantidad));
+
 /** " kg" after a figure; nothing after pieces. */
 export function sufijoUnidad(unidad: Unidad): string {
   return unidad === 'u' ? '' : ` ${unidad}`;
@@ -30,6 +42,27 @@ export function sufijoUnidad(unidad: Unidad): string {
 /** "3", "1,25 kg" */
 export function formatearCantidad(cantidad: number, unidad: Unidad = 'u'): string {
   return formatearNumero(cantidad) + sufijoUnidad(unidad);
+}
+
+// biome-ignore format: the words read better as paragraphs than one to a line
+const UNIDADES_ESCRITAS: readonly (readonly [Unidad, readonly string[]])[] = [
+  ['u', ['u', 'un', 'uni', 'unid', 'unidad', 'unidades', 'unids', 'uds', 'ud', 'c/u', 'cu', 'pieza', 'piezas', 'pza', 'pzas', 'pz']],
+  ['m', ['m', 'mt', 'mts', 'mtr', 'mtrs', 'metro', 'metros', 'metro lineal', 'metros lineales']],
+  ['kg', ['kg', 'kgs', 'kgr', 'kgrs', 'kilo', 'kilos', 'k', 'ks', 'kilogramo', 'kilogramos']],
+  ['l', ['l', 'lt', 'lts', 'ltr', 'ltrs', 'litro', 'litros']],
+];
+
+/** "Mts.", "kilo" */
+export function leerUnidad(escrita: string): Unidad | undefined {
+  const palabra = normalizarBusqueda(escrita).replace(/\.$/, '');
+  return UNIDADES_ESCRITAS.find(([, palabras]) => palabras.includes(palabra))?.[0];
+}
+
+/** How much of an article a note asks for: "20m", "x3", "2,5". 0 for what only people know, such as "2 cajas". */
+export function cuantoPide(escrito: string, unidad: Unidad): number {
+  const [, cifra, medida = ''] = /^x?\s*([\d.,]+)\s*(\D*)$/i.exec(escrito.trim()) ?? [];
+  if (medida && leerUnidad(medida) !== unidad) return 0;
+  return (unidad === 'u' ? leerNumero(cifra) : leerMedida(cifra)) || 0;
 }
 
 /** "Remera lisa · M · Negro". */

@@ -25,10 +25,13 @@ import {
 } from './articulos.ts';
 import { CargarProducto, type PorCargar, porCargar } from './CargarProducto.tsx';
 import { leerFicha, leerProducto } from './leer.ts';
+import { conVeces, sacarVeces, type Veces } from './veces.tsx';
 
 interface Props<T> extends PropsDelCampo {
   /** The form waits for what it gives, before it is sent. */
-  alElegir(elegido: T, buscado: string): unknown;
+  alElegir(elegido: T, buscado: string, cuantos?: number): unknown;
+  /** It goes into a list, where "10*cable" are ten. */
+  conCantidad?: boolean;
   elegido?: string;
   alQuitar?(): void;
   /** A scan chooses it too, whatever has the focus. */
@@ -50,22 +53,36 @@ export function ElegirProducto(props: Props<ResumenProducto>) {
 function Buscar({
   alElegir,
   alLeer,
+  conCantidad,
   conLector,
   avisoAlCargar = 'Con el nombre y el precio alcanza.',
   yaSeSabe,
   otra,
   ...campo
-}: Props<ResumenProducto> & { alLeer(producto: FichaProducto, buscado: string): unknown }) {
+}: Props<ResumenProducto> & {
+  alLeer(producto: FichaProducto, buscado: string, cuantos?: number): unknown;
+}) {
   const { decir, puede } = useSesion();
   const [nuevo, cargar] = useState<PorCargar | null>(null);
   const carga = puede('productos', 'editar');
-  useLector(
-    conLector ? (codigo) => leerProducto(codigo, alLeer, carga ? () => cargar({ codigo }) : undefined) : null,
-  );
+  const [veces, ponerVeces] = useState<Veces>();
+  function sacar(): Veces {
+    ponerVeces(undefined);
+    return veces;
+  }
+  function leer(codigo: string): void {
+    const cuantos = sacar();
+    const cargarlo = () => {
+      ponerVeces(cuantos);
+      cargar({ codigo });
+    };
+    leerProducto(codigo, (...leido) => alLeer(...leido, cuantos), carga ? cargarlo : undefined);
+  }
+  useLector(conLector ? leer : null);
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
   const opciones = opcionesDeProductos(hallados, (producto) => {
     vaciar();
-    alElegir(producto, q);
+    alElegir(producto, q, sacar());
   });
   const ofrecer = (clave: string, { elegir, ...opcion }: Omit<Opcion, 'clave'>) =>
     opciones.push({
@@ -94,6 +111,8 @@ function Buscar({
         consejo={decir('Probá con otra palabra. Si es nuevo, lo carga quien maneja los {productos}.')}
         {...busqueda}
         {...campo}
+        {...conVeces(veces, ponerVeces)}
+        alBuscar={(texto) => busqueda.alBuscar(conCantidad ? sacarVeces(texto, ponerVeces) : texto)}
       />
       {nuevo && (
         <CargarProducto
@@ -104,7 +123,7 @@ function Buscar({
             alCargar(producto) {
               // At once: nothing under an open dialog takes the focus.
               flushSync(() => cargar(null));
-              leerAntesDeMandar(Promise.resolve().then(() => alLeer(producto, '')));
+              leerAntesDeMandar(Promise.resolve().then(() => alLeer(producto, '', sacar())));
             },
             alCerrar: () => cargar(null),
           }}
@@ -130,30 +149,35 @@ export function opcionesDeProductos(
 
 /** Finds one article, asking for its size and colour if need be. */
 export function ElegirArticulo({ alElegir, ...campo }: Props<Articulo>) {
-  const [dudoso, setDudoso] = useState<{ producto: FichaProducto; buscado: string } | null>(null);
+  const [dudoso, setDudoso] = useState<{
+    producto: FichaProducto;
+    buscado: string;
+    cuantos: Veces;
+  } | null>(null);
 
-  function tomar(producto: FichaProducto, buscado: string): unknown {
+  function tomar(producto: FichaProducto, buscado: string, cuantos: Veces): unknown {
     const variante = varianteSegura(producto, buscado);
-    if (variante) return alElegir(articuloDe(producto, variante), buscado);
-    return setDudoso({ producto, buscado });
+    if (variante) return alElegir(articuloDe(producto, variante), buscado, cuantos);
+    return setDudoso({ producto, buscado, cuantos });
   }
 
   return (
     <>
       <Buscar
-        alElegir={({ id }, buscado) =>
-          leerAntesDeMandar(leerFicha(id).then((ficha) => tomar(ficha, buscado)))
+        alElegir={({ id }, ...buscado) =>
+          leerAntesDeMandar(leerFicha(id).then((ficha) => tomar(ficha, ...buscado)))
         }
         alLeer={tomar}
         {...campo}
       />
       {dudoso && (
         <ElegirVariante
-          {...dudoso}
+          producto={dudoso.producto}
+          buscado={dudoso.buscado}
           alCerrar={() => setDudoso(null)}
           alElegir={(articulo) => {
             setDudoso(null);
-            leerAntesDeMandar(Promise.resolve().then(() => alElegir(articulo, '')));
+            leerAntesDeMandar(Promise.resolve().then(() => alElegir(articulo, '', dudoso.cuantos)));
           }}
         />
       )}

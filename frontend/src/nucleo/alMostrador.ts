@@ -15,7 +15,9 @@ export interface ArticuloTraido {
   productoId: number;
   /** Without it the till asks, if there is more than one. */
   varianteId?: number;
-  cantidad: number;
+  cantidad?: number;
+  /** As it was written down in its place: "20 m", "2 cajas". */
+  pedido?: string | null;
 }
 
 /** An article, or a code as if it had been scanned there: a voucher's. */

@@ -50,8 +50,9 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
             autoFocus
             data-autofocus
             flex="1 1 10rem"
-            alElegir={({ id }, buscado) =>
-              leerFicha(id).then((ficha) => agregarUno(ficha, buscado), avisarFalla)
+            conCantidad
+            alElegir={({ id }, ...buscado) =>
+              leerFicha(id).then((ficha) => agregarUno(ficha, ...buscado), avisarFalla)
             }
           />
           <Boton

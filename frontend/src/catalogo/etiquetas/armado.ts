@@ -33,11 +33,11 @@ export async function agregarProductos(productoIds: readonly number[]): Promise<
 }
 
 /** Each pass of the reader, and each choice by name, asks for one label more. */
-export function agregarUno(producto: FichaProducto, codigo: string): void {
+export function agregarUno(producto: FichaProducto, codigo: string, cuantas = 1): void {
   const segura = varianteSegura(producto, codigo);
-  const copias = segura && lote.leer().get(segura.id);
-  if (segura && copias !== undefined) lote.poner(conCopias(lote.leer(), segura.id, copias + 1));
-  else agregarVariantes((segura ? [segura] : variantesEnUso(producto)).map((v) => v.id));
+  const copias = (segura && lote.leer().get(segura.id)) ?? 0;
+  agregarVariantes((segura ? [segura] : variantesEnUso(producto)).map((v) => v.id));
+  if (segura && lote.leer().has(segura.id)) lote.poner(conCopias(lote.leer(), segura.id, copias + cuantas));
 }
 
 /** The products whose price is on show everywhere, once these labels are stuck on. */

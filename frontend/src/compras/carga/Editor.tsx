@@ -63,13 +63,17 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
 
   // The same for every drawing: typing in one of 500 lines must not draw the others.
   const hacer = useMemo(() => {
-    const poner = (resultado: ReturnType<typeof conArticulo>, conFoco = true) => {
+    const poner = (resultado: ReturnType<typeof conArticulo>, conFoco = true, campo?: Foco['campo']) => {
       cambiar(borrador, () => ({ renglones: resultado.renglones }));
-      if (conFoco) setUltimo({ clave: resultado.clave });
+      if (conFoco) setUltimo({ clave: resultado.clave, campo });
     };
     return {
-      agregar: (articulo: Articulo) =>
-        poner(conArticulo(borrador.leer().renglones, renglonDe(articulo)), !siguioEscribiendo()),
+      agregar: (articulo: Articulo, _buscado: string, cuantos?: number) =>
+        poner(
+          conArticulo(borrador.leer().renglones, renglonDe(articulo, cuantos)),
+          !siguioEscribiendo(),
+          cuantos ? 'Costo' : undefined,
+        ),
       repetir: (clave: number) => poner(repetido(borrador.leer().renglones, clave)),
       cambiar: (clave: number, cambios: Partial<Renglon>) =>
         cambiar(borrador, (b) => ({ renglones: cambiado(b.renglones, clave, cambios) })),
@@ -134,6 +138,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
               flex={1}
               autoFocus
               data-autofocus
+              conCantidad
               conLector
               label={decir('{Productos}')}
               placeholder="Pasá el lector o buscá por nombre"
@@ -185,13 +190,13 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
   );
 }
 
-function renglonDe({ producto, variante, nombre }: Articulo) {
+function renglonDe({ producto, variante, nombre }: Articulo, cantidad = 1) {
   return {
     varianteId: variante.id,
     productoId: producto.id,
     nombre,
     unidad: producto.unidad,
-    cantidad: 1,
+    cantidad,
     // A product without a cost isn't free: somebody has to say what it costs.
     costoCentavos: producto.costoCentavos || null,
     costoActual: producto.costoCentavos,

@@ -40,7 +40,8 @@ export function conArticulo(
 ): { renglones: readonly Renglon[]; clave: number } {
   const suyo = renglones.findLast((r) => r.varianteId === nuevo.varianteId);
   if (suyo && (suyo.pedida !== undefined || !suyo.vencimiento)) {
-    const cantidad = suyo.pedida === undefined ? redondear((suyo.cantidad ?? 0) + 1) : suyo.cantidad;
+    const cantidad =
+      suyo.pedida === undefined ? redondear((suyo.cantidad ?? 0) + (nuevo.cantidad ?? 0)) : suyo.cantidad;
     const alDia = { ...suyo, cantidad, vence: nuevo.vence, costoActual: nuevo.costoActual };
     return { renglones: renglones.map((r) => (r === suyo ? alDia : r)), clave: suyo.clave };
   }

@@ -2,7 +2,9 @@ import { TextInput, type TextInputProps } from '@mantine/core';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
 import { aCentavos, aPesos, conComaDecimal, dentroDe, formatearDia, type Moneda } from '#shared/formato.ts';
+import { CON_FRACCIONES } from '#shared/funciones.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
+import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
 import { escribirNumero, leerDia, leerEnCampo } from './escritura.ts';
@@ -29,10 +31,23 @@ export function CampoDinero({ valor, alCambiar, moneda, ...resto }: PropsNumero 
   );
 }
 
-export function CampoCantidad({ unidad = 'u', ...resto }: PropsNumero & { unidad?: Unidad }) {
-  const { decimales, corto } = UNIDADES[unidad];
-  return <CampoNumero decimales={decimales} sufijo={unidad === 'u' ? undefined : corto} {...resto} />;
+/** `unidad` is what an article is sold by. */
+export function CampoCantidad({ unidad, error, ...resto }: PropsNumero & { unidad?: Unidad }) {
+  const { decimales, corto } = UNIDADES[unidad ?? 'u'];
+  const vaEntero = unidad === 'u' && tiene(...CON_FRACCIONES) ? VA_ENTERO : undefined;
+  const partida = decimales === 0 && !Number.isInteger(resto.valor ?? 0);
+  return (
+    <CampoNumero
+      decimales={decimales}
+      sufijo={decimales > 0 ? corto : undefined}
+      vaEntero={vaEntero}
+      error={error || (partida && vaEntero)}
+      {...resto}
+    />
+  );
 }
+
+const VA_ENTERO = 'Se vende por unidad. Eso se cambia en su ficha.';
 
 export function CampoPorcentaje(props: PropsNumero) {
   return <CampoNumero decimales={2} sufijo="%" {...props} />;
@@ -44,10 +59,14 @@ interface PropsNumero extends PropsCampo<number> {
   fijos?: boolean;
   negativos?: boolean;
   sufijo?: string;
+  /** Said of a number with decimals, where none fit. */
+  vaEntero?: string;
 }
 
-export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, ...resto }: PropsNumero) {
+export function CampoNumero(props: PropsNumero) {
+  const { decimales = 0, fijos = false, negativos, sufijo, vaEntero, ...resto } = props;
   const esMedida = decimales > 0 && !fijos;
+  const sinEntender = decimales > 0 ? 'Revisá el número.' : 'Escribí un número entero.';
   return (
     <CampoEscrito
       inputMode="decimal"
@@ -61,7 +80,7 @@ export function CampoNumero({ decimales = 0, fijos = false, negativos, sufijo, .
         return esMedida ? conComaDecimal(limpio) : limpio;
       }}
       leer={(escrito) => leerEnCampo(escrito, { decimales, negativos, sufijo })}
-      queEs={decimales ? 'Revisá el número.' : 'Escribí un número entero.'}
+      queEs={(escrito) => (leerEnCampo(escrito, { decimales: 3 }) !== null && vaEntero) || sinEntender}
       {...resto}
     />
   );
@@ -86,7 +105,7 @@ export function CampoFecha({ porVenir, cercana, desde, ...props }: PropsFecha) {
       placeholder="dd/mm/aaaa"
       escribir={formatearDia}
       leer={(escrito) => leerDia(escrito, new Date(), primero)}
-      queEs="Revisá la fecha."
+      queEs={() => 'Revisá la fecha.'}
       rightSection={
         <>
           <input
@@ -134,7 +153,7 @@ interface Escritura<T> {
   limpiar?(escrito: string): string;
   leer(escrito: string): T | null;
   /** Said of a text that was left unreadable. */
-  queEs: string;
+  queEs(escrito: string): string;
 }
 
 /** Keeps the text as it is typed, for as long as it means the value that it is given. */
@@ -151,7 +170,7 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
       value={texto}
       data-ilegible={ilegible || undefined}
       data-largo={texto.length > LARGO_COMODO || undefined}
-      error={error || (ilegible && dejado && queEs)}
+      error={error || (ilegible && dejado && queEs(borrador))}
       onChange={({ currentTarget }) => {
         const escrito = limpiar ? limpiar(currentTarget.value) : currentTarget.value;
         setDejado(false);

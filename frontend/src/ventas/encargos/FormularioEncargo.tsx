@@ -12,6 +12,7 @@ import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { ANCHO_FICHA } from '@/nucleo/componentes/Ficha.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
+import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';
 import { CamposCliente, datosDe, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
@@ -81,8 +82,9 @@ export function FormularioEncargo({
     },
   );
 
-  const elegir = ({ producto, nombre }: Articulo) =>
+  const elegir = ({ producto, nombre }: Articulo, _buscado: string, cuantos?: number) =>
     f.cambiar({
+      ...(cuantos && { cantidad: formatearCantidad(cuantos, producto.unidad) }),
       productoId: producto.id,
       producto: producto.nombre,
       descripcion: descripcion || nombre,
@@ -113,6 +115,7 @@ export function FormularioEncargo({
       {elige('productos') && (
         <Columnas>
           <ElegirArticulo
+            conCantidad
             conLector
             label={decir('Si es uno de tus {productos}')}
             elegido={f.datos.producto ?? undefined}

@@ -1,5 +1,4 @@
 import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
-import { leerNumero } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
@@ -16,15 +15,13 @@ export const encargos: Pasos<'encargo'> = {
     enLaVenta: (venta) => anticiposDe(venta, 'sena_encargo'),
     async leer(refId, venta) {
       const encargo = await leerEncargo(refId);
-      const { cliente, productoId } = encargo;
+      const { cliente, productoId, cantidad: pedido } = encargo;
       if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
-      // Its quantity is free text: "2 cajas".
-      const cantidad = leerNumero(encargo.cantidad?.split(' ')[0]) || 1;
       return {
         que: `el encargo de ${cliente}`,
         de: encargo,
         poner: (b) => conAnticipo(b, anticipoDeEncargo(encargo)),
-        articulo: productoId ? { productoId, cantidad } : undefined,
+        articulo: productoId ? { productoId, pedido } : undefined,
       };
     },
     async alDia(refId) {

@@ -44,9 +44,9 @@ export function EditorRenglones(props: Props) {
   const buscar = () => buscador.current?.focus();
   useAtajos({ 'Ctrl+F': buscar });
 
-  function agregar(articulo: Articulo): void {
-    alCambiar((antes) => conRenglon(antes, renglonDe(articulo)));
-    if (!siguioEscribiendo()) setAgregado(articulo);
+  function agregar(articulo: Articulo, _buscado: string, cuantos?: number): void {
+    alCambiar((antes) => conRenglon(antes, renglonDe(articulo, cuantos)));
+    if (!cuantos && !siguioEscribiendo()) setAgregado(articulo);
   }
 
   function alPulsar(evento: KeyboardEvent): void {
@@ -64,6 +64,7 @@ export function EditorRenglones(props: Props) {
       <ElegirArticulo
         ref={buscador}
         className={clases.buscador}
+        conCantidad
         conLector={!guardando}
         label={decir('{Productos}')}
         required={renglones.length === 0}

@@ -140,9 +140,10 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
   const poner = (cual: ProductoEnPromo, cantidad: number) =>
     f.cambiar({ productos: productos.map((p) => (p === cual ? { ...p, cantidad } : p)) });
 
-  function agregar({ id, nombre, precioCentavos, costoCentavos, unidad }: ResumenProducto): void {
+  function agregar(producto: ResumenProducto, _buscado: string, cantidad = 1): void {
+    const { id, nombre, precioCentavos, costoCentavos, unidad } = producto;
     f.cambiar((antes) =>
-      conProducto(antes, { productoId: id, nombre, precioCentavos, costoCentavos, cantidad: 1 }),
+      conProducto(antes, { productoId: id, nombre, precioCentavos, costoCentavos, cantidad }),
     );
     if (unidad !== 'u')
       avisar(`${nombre} se vende suelto`, { detalle: 'La promoción vale sólo para cantidades enteras.' });
@@ -156,6 +157,7 @@ function Productos({ f }: { f: Formulario<Borrador> }) {
   return (
     <div>
       <ElegirProducto
+        conCantidad={esCombo}
         conLector
         ref={buscador}
         label={decir('{Productos}')}

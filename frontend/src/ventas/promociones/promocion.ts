@@ -42,7 +42,7 @@ export function conProducto(promo: Borrador, nuevo: ProductoEnPromo): Borrador {
   if (tipo !== 'combo') return promo;
   return {
     ...promo,
-    productos: productos.map((p) => (p === yaEsta ? { ...p, cantidad: p.cantidad + 1 } : p)),
+    productos: productos.map((p) => (p === yaEsta ? { ...p, cantidad: p.cantidad + nuevo.cantidad } : p)),
   };
 }
 

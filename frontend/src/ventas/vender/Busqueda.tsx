@@ -1,10 +1,9 @@
-import { Badge } from '@mantine/core';
 import { useDebouncedValue, useWindowEvent } from '@mantine/hooks';
 import { IconBarcode } from '@tabler/icons-react';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { formatearNumero, leerMedida } from '#shared/formato.ts';
 import { opcionesDeProductos } from '@/catalogo/ElegirProducto.tsx';
+import { conVeces, sacarVeces } from '@/catalogo/veces.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Elegir, type Opcion } from '@/nucleo/componentes/Elegir.tsx';
@@ -47,12 +46,6 @@ export const Busqueda = memo(() => {
 
   const tomarSinMirar = () => tomar({ buscar: !/^\d+$/.test(codigo) });
 
-  function alEscribir(texto: string): void {
-    const cuantos = /^[\d.,]+\*$/.test(texto) && leerMedida(texto.slice(0, -1).replace(/^[.,]/, '0,'));
-    if (cuantos) multiplo.poner(cuantos);
-    setEscrito(cuantos ? '' : texto.trimStart());
-  }
-
   function alPulsar(evento: KeyboardEvent): void {
     const { key } = evento;
     const paso = PASOS[key];
@@ -60,7 +53,6 @@ export const Busqueda = memo(() => {
     const esCodigo = /^\d{8,}$/.test(codigo);
     if (codigo && key === 'Enter' && (atrasadas || esCodigo)) tomarSinMirar();
     else if (!codigo && paso) editar((b) => moverActual(b, paso));
-    else if (!codigo && veces && (key === 'Escape' || key === 'Backspace')) multiplo.poner(undefined);
     else return;
     evento.preventDefault();
     evento.stopPropagation();
@@ -86,18 +78,11 @@ export const Busqueda = memo(() => {
         data-buscador
         data-cede={escrito ? undefined : '+-'}
         aria-label={ayuda}
-        placeholder={veces ? `¿De qué lleva ${formatearNumero(veces)}?` : ayuda}
+        placeholder={ayuda}
         leftSection={<IconBarcode size="1.375rem" aria-hidden />}
-        rightSectionWidth={veces && '5.5rem'}
-        rightSection={
-          veces && (
-            <Badge variant="filled" size="lg" fz="md" role="status">
-              × {formatearNumero(veces)}
-            </Badge>
-          )
-        }
+        {...conVeces(veces, multiplo.poner)}
         buscado={escrito}
-        alBuscar={alEscribir}
+        alBuscar={(texto) => setEscrito(sacarVeces(texto, multiplo.poner).trimStart())}
         opciones={consulta.error ? [] : opciones}
         atrasadas={atrasadas}
         alApurarse={tomarSinMirar}

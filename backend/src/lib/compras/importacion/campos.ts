@@ -1,7 +1,7 @@
-import { aCentavos, enMayuscula, normalizarBusqueda, texto } from '#shared/formato.ts';
+import { aCentavos, enMayuscula, texto } from '#shared/formato.ts';
 import { CON_FRACCIONES, type Funcion } from '#shared/funciones.ts';
 import { PRECIO_MAXIMO } from '#shared/limites.ts';
-import type { Unidad } from '#shared/productos.ts';
+import { leerUnidad, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 import { ALFABETO_CODIGO } from '../../catalogo/codigos.ts';
@@ -92,14 +92,6 @@ export const cifrasDe = (columnas: readonly (readonly [CampoProducto, number])[]
     esCifra(campo) ? [{ indice, deDinero: campo === 'precio' || campo === 'costo' }] : [],
   );
 
-// biome-ignore format: the words read better as paragraphs than one to a line
-const UNIDADES_ESCRITAS: readonly (readonly [Unidad, readonly string[]])[] = [
-  ['u', ['u', 'un', 'uni', 'unid', 'unidad', 'unidades', 'unids', 'uds', 'ud', 'c/u', 'cu', 'pieza', 'piezas', 'pza', 'pzas', 'pz']],
-  ['m', ['m', 'mt', 'mts', 'mtr', 'mtrs', 'metro', 'metros', 'metro lineal', 'metros lineales']],
-  ['kg', ['kg', 'kgs', 'kgr', 'kgrs', 'kilo', 'kilos', 'k', 'ks', 'kilogramo', 'kilogramos']],
-  ['l', ['l', 'lt', 'lts', 'ltr', 'ltrs', 'litro', 'litros']],
-];
-
 export interface FilaLeida {
   datos: DatosFila;
   /** Why the row stays out. */
@@ -176,10 +168,10 @@ function leerCelda(
       return undefined;
     }
     case 'unidad': {
-      const palabra = normalizarBusqueda(textoDeCelda(celda, 40)).replace(/\.$/, '');
-      const unidad = UNIDADES_ESCRITAS.find(([, palabras]) => palabras.includes(palabra))?.[0];
+      const escrita = textoDeCelda(celda, 40);
+      const unidad = leerUnidad(escrita);
       if (unidad) datos.unidad = unidad;
-      return unidad || diceNada(palabra)
+      return unidad || diceNada(escrita)
         ? undefined
         : `No entendemos la unidad ${citar(celda)}. Usá unidad, metro, kilo o litro.`;
     }

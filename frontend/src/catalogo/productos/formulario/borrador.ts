@@ -1,7 +1,7 @@
 import type { Codigo } from '#servidor/lib/catalogo/codigos.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { texto } from '#shared/formato.ts';
+import { redondear, texto } from '#shared/formato.ts';
 import { ordenarColores, ordenarTalles, type Unidad } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
@@ -221,11 +221,11 @@ export function conCodigoDeTalle(b: Borrador, codigo: string): Partial<Borrador>
 }
 
 /** One more of the article in the kit. */
-export function conComponente({ kit }: Borrador, articulo: Articulo): Partial<Borrador> {
+export function conComponente({ kit }: Borrador, articulo: Articulo, cuantos = 1): Partial<Borrador> {
   const { producto, variante, nombre, precioCentavos } = articulo;
   const { unidad, costoCentavos } = producto;
   const i = kit.findIndex((c) => c.varianteId === variante.id);
-  const cantidad = (kit[i]?.cantidad ?? 0) + 1;
+  const cantidad = redondear((kit[i]?.cantidad ?? 0) + cuantos);
   const componente = { varianteId: variante.id, nombre, unidad, cantidad, costoCentavos, precioCentavos };
   return { kit: i < 0 ? [...kit, componente] : kit.with(i, componente) };
 }

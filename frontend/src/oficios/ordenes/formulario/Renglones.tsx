@@ -58,26 +58,30 @@ export function Renglones({ f, para }: Props) {
   const abonoPara = (cubre: (abono: Abono) => boolean) =>
     abonos.findLast((a) => cubre(a) && a.quedan > renglones.filter((r) => r.abonoId === a.id).length);
 
-  function agregar(datos: Partial<Renglon>): void {
+  function agregar(datos: Partial<Renglon>, conCantidad = false): void {
     const nuevo = renglonNuevo(datos);
     f.cambiar((b) => ({ renglones: conRenglon(b.renglones, nuevo) }));
     // One to write takes its text from where it was typed.
-    if (nuevo.varianteId === null || !siguioEscribiendo()) setUltimo(nuevo.clave);
+    if (nuevo.varianteId === null || !(conCantidad || siguioEscribiendo())) setUltimo(nuevo.clave);
   }
   /** A line of its own, which takes along what was looked for in vain. */
   const escribir = (datos: Partial<Renglon> = {}) =>
     agregar({ descripcion: enMayuscula(buscador.current?.value.trim() ?? ''), ...datos });
 
-  const agregarArticulo = async ({ producto, variante, nombre }: Articulo) =>
-    agregar({
+  const agregarArticulo = async (articulo: Articulo, _buscado: string, cuantos?: number) => {
+    const { producto, variante, nombre } = articulo;
+    const datos = {
       tipo: producto.controlaStock ? 'articulo' : 'trabajo',
       productoId: producto.id,
       varianteId: variante.id,
       descripcion: nombre,
       unidad: producto.unidad,
+      cantidad: cuantos ?? 1,
       abonoId: abonoPara((a) => a.servicioId === producto.id)?.id ?? null,
       ...(await precioDe(variante.id)),
-    });
+    } as const;
+    agregar(datos, cuantos !== undefined);
+  };
   // What is stored of a line without charge is 0.
   const cobrar = useAccion(async (_, { clave, varianteId, precioCentavos }: Renglon) =>
     cambiar(clave, {
@@ -114,6 +118,7 @@ export function Renglones({ f, para }: Props) {
       <div className={clases.herramientas}>
         <ElegirArticulo
           ref={buscador}
+          conCantidad
           conLector
           data-ofrece
           aria-label={`Agregar ${unArticulo} o un servicio`}

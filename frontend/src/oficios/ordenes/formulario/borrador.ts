@@ -105,7 +105,7 @@ export function conRenglon(renglones: readonly Renglon[], nuevo: Renglon): Rengl
       : undefined;
   if (igual)
     return renglones.map((r) =>
-      r === igual ? { ...r, clave: nuevo.clave, cantidad: (r.cantidad ?? 0) + 1 } : r,
+      r === igual ? { ...r, clave: nuevo.clave, cantidad: (r.cantidad ?? 0) + (nuevo.cantidad ?? 0) } : r,
     );
   const mecanico =
     nuevo.tipo === 'trabajo' ? (renglones.findLast((r) => r.mecanico)?.mecanico ?? null) : null;

@@ -117,9 +117,10 @@ function SinTicket({ alCerrar }: Cerrable) {
       <ElegirArticulo
         label="Qué vuelve"
         conLector
-        alElegir={(articulo) => {
+        conCantidad
+        alElegir={(articulo, _buscado, cuantos) => {
           alCerrar();
-          devolverSinTicket(articulo);
+          devolverSinTicket(articulo, cuantos);
         }}
       />
     </Dialogo>

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { CANTIDAD_MAXIMA } from '#shared/limites.ts';
-import { UNIDADES } from '#shared/productos.ts';
+import { esCantidadDe, UNIDADES } from '#shared/productos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -26,9 +26,12 @@ interface Props extends Respuesta<RenglonNuevo> {
   /** When the line is being added, and lacks its weight or its price. */
   nuevo?: boolean;
   producto?: FichaProducto;
+  /** How much of it somebody ordered, in their words. */
+  pedido?: string | null;
 }
 
-export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder, alCerrar }: Props) {
+export function FormularioRenglon(props: Props) {
+  const { renglon, nuevo, producto: leido, pedido, alResponder, alCerrar } = props;
   const { puede } = useSesion();
   // A bag may be opened right here.
   const { data: producto = leido } = useConsulta<FichaProducto>(
@@ -55,7 +58,10 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
     origen: origen?.tipo === 'ticket' ? { ...origen, perdida: perdida.trim() || undefined } : origen,
   };
   const completo =
-    cambiado.cantidad > 0 && cambiado.cantidad <= maximo && precio !== null && !esExcesiva(rebajado, base);
+    esCantidadDe(unidad, cambiado.cantidad) &&
+    cambiado.cantidad <= maximo &&
+    precio !== null &&
+    !esExcesiva(rebajado, base);
   const otroPrecio =
     precio !== null && precio !== precioDe(renglon) && precio !== listaCentavos && listaCentavos > 0;
 
@@ -85,6 +91,7 @@ export function FormularioRenglon({ renglon, nuevo, producto: leido, alResponder
         <CampoCantidad
           label={vuelve(renglon) ? 'Cuánto vuelve' : 'Cantidad'}
           required
+          description={pedido && `Encargó ${pedido}.`}
           unidad={unidad}
           disabled={vaEntero(renglon)}
           error={cambiado.cantidad > maximo && `Hasta ${formatearCantidad(maximo, unidad)}.`}

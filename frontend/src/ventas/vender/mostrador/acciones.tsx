@@ -89,13 +89,13 @@ export function tocarTecla({ productoId, varianteId }: Tecla): void {
   entrar({ productoId, varianteId });
 }
 
-export function devolverSinTicket(articulo: Articulo): void {
+export function devolverSinTicket(articulo: Articulo, cuantos = 1): void {
   enOrden(async () => {
     const vuelve = {
       ...(await leerSinTicket(articulo.variante.id)),
       stock: undefined,
       origen: { tipo: 'sinTicket' },
     } as const;
-    cambiar((b) => agregar(b, { ...deArticulo(articulo, null, 1), ...vuelve }));
+    cambiar((b) => agregar(b, { ...deArticulo(articulo, null, cuantos), ...vuelve }));
   }, 'entrada');
 }

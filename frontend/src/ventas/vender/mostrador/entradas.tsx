@@ -1,11 +1,13 @@
+import type { ComponentProps } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { redondear } from '#shared/formato.ts';
-import { type LecturaBalanza, leerCodigoBalanza } from '#shared/productos.ts';
+import { cuantoPide, esCantidadDe, type LecturaBalanza, leerCodigoBalanza } from '#shared/productos.ts';
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
 import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
+import type { ArticuloTraido } from '@/nucleo/alMostrador.ts';
 import { comoRechazo, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
 import { celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -24,14 +26,11 @@ import { borrador, cambiar, multiplo } from './estado.ts';
 import { devolverDe, leerParaCambio } from './papeles.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */
-export interface Entrada {
+export interface Entrada extends Partial<ArticuloTraido> {
   /** As it was scanned or typed. */
   codigo?: string;
   /** If it is nobody's code, the first product that it matches; a guess is asked about. */
   buscar?: boolean;
-  productoId?: number;
-  varianteId?: number;
-  cantidad?: number;
 }
 
 /** Those that aren't a line yet. */
@@ -166,19 +165,24 @@ async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: Lect
 
   const uno = deArticulo(articulo, borrador.leer().listaId, 1);
   const leido = { ...uno, ...(etiqueta && deEtiqueta(etiqueta, uno, articulo.precioCentavos)) };
-  const cantidad = redondear(leido.cantidad * (entrada.cantidad ?? 1));
-  await agregarCompleto({ ...leido, cantidad }, Boolean(etiqueta || entrada.cantidad), producto);
+  const { pedido } = entrada;
+  const cuantos = pedido ? cuantoPide(pedido, leido.unidad) : entrada.cantidad;
+  const cantidad = redondear(leido.cantidad * (cuantos ?? 1));
+  await agregarCompleto({ ...leido, cantidad }, Boolean(etiqueta || cuantos), { producto, pedido });
 }
 
 /** Asks first for the price or the measure that it lacks. `dicha`: its quantity was typed, or read from a label. */
-export async function agregarCompleto(leido: RenglonNuevo, dicha: boolean, producto?: FichaProducto) {
-  const medida = leido.unidad === 'u' ? Number.isInteger(leido.cantidad) : dicha;
-  const cantidad = medida ? leido.cantidad : 0;
+async function agregarCompleto(
+  leido: RenglonNuevo,
+  dicha: boolean,
+  seSabe: Pick<ComponentProps<typeof FormularioRenglon>, 'producto' | 'pedido'>,
+): Promise<void> {
+  const cantidad = leido.unidad === 'u' || dicha ? leido.cantidad : 0;
   const renglon =
-    cantidad > 0 && precioDe(leido) > 0
+    esCantidadDe(leido.unidad, cantidad) && precioDe(leido) > 0
       ? leido
       : await preguntar<RenglonNuevo>((r) => (
-          <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} producto={producto} {...r} />
+          <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} {...seSabe} {...r} />
         ));
   if (renglon) cambiar((b) => agregar(b, renglon));
 }
