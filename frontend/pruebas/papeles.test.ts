@@ -378,12 +378,12 @@ test('the last article takes along all that was on its ticket, and brings it bac
   await dice(cliente).toContain('MARÍA RUIZ');
 });
 
-test('a quote that turns out to be for somebody else costs what they pay', async () => {
+test('a quote that turns out to be for somebody else costs what they pay, and has their telephone', async () => {
   const m = await mostrador('ferreteria', '/presupuestos');
-  const { pagina, pulsar, dueno, dialogo } = m;
+  const { pagina, pulsar, teclear, dueno, dialogo } = m;
   const { id: listaId } = (await dueno.post('/catalogos/listas', { nombre: 'Gremio' })).cuerpo;
   await dueno.patch(`/productos/${m.canilla.id}`, { precios: { [listaId]: 1_500_000 } });
-  await dueno.post('/clientes', { nombre: 'Rosa Díaz', listaId });
+  await dueno.post('/clientes', { nombre: 'Rosa Díaz', listaId, telefono: '11 5555 1234' });
   await dueno.post('/clientes', { nombre: 'Hugo Paz' });
   await m.nuevo();
   await m.escanear(CANILLA);
@@ -399,8 +399,42 @@ test('a quote that turns out to be for somebody else costs what they pay', async
   await elegir('ROSA DÍAZ', '$ 15.000,00');
   await elegir('HUGO PAZ', '$ 20.000,00');
   await elegir('ROSA DÍAZ', '$ 15.000,00');
+  const celular = () => dialogo.getByLabel('Celular').inputValue();
+  expect(await celular()).toBe('11 5555 1234');
   await dialogo.getByLabel('Cliente').fill('Hugo, el hijo de Rosa');
   await dice(dialogo.getByLabel('Total')).toBe('$ 20.000,00');
+  expect(await celular()).toBe('');
+  await dialogo.getByLabel('Celular').fill('11 2222 3333');
+  await dialogo.getByLabel('Cliente').fill('');
+  await teclear('rosa diaz');
+  await pagina.getByRole('option', { name: 'ROSA DÍAZ' }).waitFor();
+  await pulsar('Enter');
+  await dice(dialogo.getByLabel('Total')).toBe('$ 15.000,00');
+  expect(await celular()).toBe('11 5555 1234');
+  await dialogo.getByLabel('Cliente').fill('Hugo');
+  expect(await celular()).toBe('11 2222 3333');
+});
+
+test('a whole name on a paper is that customer at the till, unless two are called so', async () => {
+  const m = await mostrador('ferreteria', '/vender');
+  const { dueno, leer } = m;
+  const anotar = async (ruta: string, datos: object) => (await dueno.post(ruta, datos)).cuerpo.id;
+  const encargo = { cliente: 'juan perez', descripcion: 'Canilla', producto_id: m.canilla.id };
+  const [primero, segundo] = [await anotar('/encargos', encargo), await anotar('/encargos', encargo)];
+  // The order was there before his record, and that before his prices.
+  const juan = await anotar('/clientes', { nombre: 'Juan Pérez' });
+  const listaId = await anotar('/catalogos/listas', { nombre: 'Gremio' });
+  await dueno.patch(`/productos/${m.canilla.id}`, { precios: { [listaId]: 1_500_000 } });
+  await dueno.patch(`/clientes/${juan}`, { listaId });
+  await m.traer('encargo', `/encargos/${primero}`);
+  await m.cobrarEnEfectivo('$ 15.000,00');
+  expect(await leer('/ventas/1')).toMatchObject({ clienteId: juan, cliente: 'JUAN PÉREZ' });
+
+  const otro = await anotar('/clientes', { nombre: 'Juan Pérez hijo' });
+  await dueno.patch(`/clientes/${otro}`, { nombre: 'Juan Pérez' });
+  await m.traer('encargo', `/encargos/${segundo}`);
+  await m.cobrarEnEfectivo('$ 20.000,00');
+  expect(await leer('/ventas/2')).toMatchObject({ clienteId: null, cliente: 'JUAN PEREZ' });
 });
 
 test('what was paid before the till was counted goes back out of today’s, and off its paper', async () => {

@@ -151,7 +151,7 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
 
 test('a vehicle that nobody finds by its model or its owner is added as theirs', async () => {
   const t = await local('taller', '/ordenes', async ({ dueno }) => {
-    for (const nombre of ['Ana Ruiz', 'Ana Ruiz Paz']) await dueno.post('/clientes', { nombre });
+    for (const nombre of ['María Ruiz', 'María Ruiz Paz']) await dueno.post('/clientes', { nombre });
   });
   const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
   await pagina.getByText('No hay órdenes abiertas').waitFor();
@@ -160,15 +160,17 @@ test('a vehicle that nobody finds by its model or its owner is added as theirs',
   await teclear('peugeot 504');
   await pagina.getByRole('option', { name: 'Agregar un vehículo modelo «Peugeot 504»' }).waitFor();
   await pulsar('Control+a');
-  await teclear('ana ruiz');
-  await pagina.getByRole('option', { name: 'Agregar un vehículo de ANA RUIZ' }).waitFor();
+  await teclear('maria ruiz');
+  await pagina.getByRole('option', { name: 'Agregar un vehículo de MARIA RUIZ' }).waitFor();
   await pulsar('Enter');
   await enCampo('Patente');
-  expect(await ventana.getByLabel('Cliente').inputValue()).toBe('ANA RUIZ');
+  expect(await ventana.getByLabel('Cliente').inputValue()).toBe('MARÍA RUIZ');
   await teclear('ab123cd');
   await pulsar('Control+Enter');
   await dice(ventana).toContain('Nueva orden · AB 123 CD');
-  expect(await leer('/vehiculos')).toMatchObject([{ patente: 'AB123CD', cliente: 'ANA RUIZ', clienteId: 1 }]);
+  expect(await leer('/vehiculos')).toMatchObject([
+    { patente: 'AB123CD', cliente: 'MARÍA RUIZ', clienteId: 1 },
+  ]);
 });
 
 test('a car that was taken off the list since it was booked is added anew for its order', async () => {

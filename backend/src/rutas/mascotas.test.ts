@@ -32,7 +32,7 @@ test('a pet is kept as typed, found by whatever is known of it, and never change
     pesoKg: 12.4,
   });
   const halladas = async (consulta: string) => (await dueno.get(`/mascotas?${consulta}`)).cuerpo.length;
-  for (const q of ['ñat', 'núñez', 'córdoba', ''])
+  for (const q of ['ñat', 'nunez', 'córdoba', ''])
     expect(await halladas(`q=${encodeURIComponent(q)}`)).toBe(1);
   expect(await halladas('q=%25')).toBe(0);
 

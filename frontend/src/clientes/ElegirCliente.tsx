@@ -2,7 +2,7 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombrePersona } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
-import { senasDe } from './datos.ts';
+import { seLlama, senasDe } from './datos.ts';
 import { decirSaldo } from './saldo.ts';
 
 interface Props extends PropsDelCampo {
@@ -35,7 +35,7 @@ export function ElegirCliente({ valor, alCambiar, conAlta, alAnotar, ...campo }:
     cifra: cliente.saldoCentavos > 0 && decirSaldo(cliente.saldoCentavos),
     elegir: () => elegir(cliente),
   }));
-  if (conAlta && /\p{L}{2}/u.test(q) && !opciones.some((o) => o.titulo === nombrePersona(q))) {
+  if (conAlta && /\p{L}{2}/u.test(q) && !hallados.map((c) => c.nombre).some(seLlama(q))) {
     opciones.push({
       clave: 'nuevo',
       titulo: `Agregar a ${nombrePersona(q)}`,

@@ -1,7 +1,8 @@
 import { normalizarBusqueda, soloDigitos } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, nombre, sql } from '../../db/sql.ts';
+import { columna, dato, fila, nombre, sql } from '../../db/sql.ts';
 import { seParece } from '../catalogo/busqueda.ts';
+import { mismoTexto } from '../nucleo/comparar.ts';
 
 /**
  * Active customers by their number, words of their name in any order, or digits of their phone or document. Where there
@@ -22,6 +23,14 @@ export function buscarClientes(
   const parecidos = encontrados.size === 0;
   const ids = parecidos ? porNombre(db, (nombre) => palabras.every((p) => casiEn(nombre, p))) : encontrados;
   return { ids: [...ids].sort((a, b) => a - b).slice(0, limite), parecidos };
+}
+
+/** Whoever is called that already, as a search would find them: most people type no accents. */
+export function clienteLlamado(db: Base, escrito: string): { id: number; nombre: string } | undefined {
+  return fila(
+    db,
+    sql`SELECT id, nombre FROM clientes WHERE ${mismoTexto(sql`nombre`, escrito)} AND activo = 1 ORDER BY id`,
+  );
 }
 
 function porNumero(db: Base, numero: string): number[] {

@@ -188,7 +188,7 @@ test('what a customer can’t be saved with, and that nothing stays of it', () =
   for (const [datos, dice] of [
     [{ nombre: ' Al ' }, 'Escribí el nombre del cliente. Nombre y apellido, por ejemplo: MARÍA GÓMEZ.'],
     [
-      { nombre: 'maría gómez' },
+      { nombre: 'maria gomez' },
       'Ya hay un cliente MARÍA GÓMEZ. Buscalo en la lista, o agregá algo para diferenciarlo (por ejemplo el barrio).',
     ],
     [{ topeCentavos: -1 }, tope],

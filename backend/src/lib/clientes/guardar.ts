@@ -26,6 +26,7 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { clienteLlamado } from './busqueda.ts';
 import { type Cliente, obtenerCliente } from './ficha.ts';
 import { vecinosDeCuenta } from './vecinos.ts';
 
@@ -92,9 +93,10 @@ export function marcarClienteRevisado(db: Base, id: number, autorId: number): Cl
 
 function crear(db: Base, { propios, extra }: Limpios, codigo: unknown, autorId: number): Cliente {
   const { nombre } = propios;
-  if (dato(db, sql`SELECT 1 FROM clientes WHERE nombre = ${nombre} AND activo = 1`) !== undefined) {
+  const tocayo = clienteLlamado(db, nombre);
+  if (tocayo) {
     throw new ErrorUsuario(
-      `Ya hay un cliente ${nombre}.`,
+      `Ya hay un cliente ${tocayo.nombre}.`,
       'Buscalo en la lista, o agregá algo para diferenciarlo (por ejemplo el barrio).',
     );
   }

@@ -1,6 +1,8 @@
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { Turno } from '#servidor/lib/oficios/turnos.ts';
+import { quienSeLlama } from '@/clientes/datos.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { insistir } from '@/nucleo/api/insistir.ts';
 import { conPapel } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer, preguntar } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
@@ -45,7 +47,10 @@ export const turnos: Pasos<'turno'> = {
 async function leerTurno(id: number): Promise<Turno> {
   const turno = await leer<Turno>(`/turnos/${id}`);
   if (turno.estado === 'cobrado') throw new ErrorApi('Ese turno ya se cobró.');
-  return turno;
+  if (turno.clienteId !== null) return turno;
+  // As the sale's customer is found.
+  const cliente = await insistir(() => quienSeLlama(turno.cliente));
+  return { ...turno, clienteId: cliente?.id ?? null };
 }
 
 const seVende = (s: ServicioOfrecido): s is Servicio => s.varianteId !== null;

@@ -8,11 +8,11 @@ import {
   nombreVehiculo,
   normalizarPatente,
 } from '#shared/vehiculos.ts';
+import { quienSeLlama } from '@/clientes/datos.ts';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
-import type { Persona } from '@/ventas/papeles/CamposCliente.tsx';
-import { quienSeLlama } from './dueno.ts';
+import { NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
 import { type DelNuevo, FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { conSuPatente } from './textos.ts';
 
@@ -49,7 +49,7 @@ export function porAgregar(q: string, de?: Persona): { titulo: string; conLoSuyo
     const nombre = nombrePersona(q);
     formas.push({
       titulo: `Agregar un vehículo de ${nombre}`,
-      conLoSuyo: async () => ({ de: await quienSeLlama(nombre) }),
+      conLoSuyo: async () => ({ de: (await quienSeLlama(nombre)) ?? { ...NADIE, nombre } }),
     });
   }
   const modelo = enMayuscula(q);

@@ -1,6 +1,6 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { type Api, api } from '@/nucleo/api/cliente.ts';
-import { NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
+import type { Api } from '@/nucleo/api/cliente.ts';
+import type { Persona } from '@/ventas/papeles/CamposCliente.tsx';
 
 /** Whoever isn't a customer yet becomes one. `alCrear` keeps them in the form, for when what follows is refused. */
 export async function comoCliente(
@@ -12,10 +12,4 @@ export async function comoCliente(
   const { id, nombre, telefono } = await api.post<Cliente>('/clientes', persona);
   alCrear({ id, nombre, telefono });
   return id;
-}
-
-/** No two records share a name, so a whole name is that customer. */
-export async function quienSeLlama(nombre: string): Promise<Persona> {
-  const clientes = await api.get<Cliente[]>('/clientes', { q: nombre });
-  return clientes.find((c) => c.nombre === nombre) ?? { ...NADIE, nombre };
 }

@@ -2,9 +2,9 @@ import { Autocomplete } from '@mantine/core';
 import { type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { nombrePersona } from '#shared/formato.ts';
 import { CON_CLIENTES } from '#shared/funciones.ts';
 import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
+import { elLlamado, elUnico, seLlama } from '@/clientes/datos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
@@ -40,26 +40,33 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   const hayClientes = elige('clientes') && tiene(...CON_CLIENTES);
   const q = hayClientes && valor.id === undefined ? valor.nombre.trim() : '';
   const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
+  // The answer to its first word is there by the time that somebody who types fast has typed the rest.
+  const porLaPrimera = { q: q.replace(/ .*/, '') };
+  const { data: posibles = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, porLaPrimera, {
+    conservar: true,
+  });
   const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));
 
   const [escribiendo, setEscribiendo] = useState(false);
   const ofrece = escribiendo && clientes.size > 0;
+  /** It stays for whoever has none. One that came with a customer's record leaves with them. */
+  const [telefonoEscrito, escribirTelefono] = useState(valor.id === undefined ? valor.telefono : null);
 
   function elegir(cliente: Cliente | undefined): void {
     if (!cliente) return;
-    alCambiar({ id: cliente.id, nombre: cliente.nombre, telefono: cliente.telefono ?? valor.telefono });
+    alCambiar({ id: cliente.id, nombre: cliente.nombre, telefono: cliente.telefono ?? telefonoEscrito });
     alReconocer?.(cliente);
   }
 
-  /** No two records share a name, so a whole name is that customer. Their telephone locks before the focus moves on. */
-  function reconocerPorSuNombre({ key, currentTarget }: KeyboardEvent): void {
+  /** Their telephone locks before the focus moves on. Enter sends no prices that came with them unseen. */
+  function reconocerPorSuNombre(evento: KeyboardEvent): void {
+    const { key, ctrlKey, currentTarget } = evento;
     const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
-    if (!sigue) return;
-    const nombre = nombrePersona(q);
-    const tocayos = conNombreDePila ? data.filter((c) => c.nombre.split(' ').includes(nombre)) : [];
-    const suyo = conFicha || conNombreDePila ? data.find((c) => c.nombre === nombre) : undefined;
-    const unico = suyo ?? (tocayos.length === 1 ? tocayos[0] : undefined);
-    if (q && unico) flushSync(() => elegir(unico));
+    const dePila = (c: Cliente) => conNombreDePila && c.nombre.split(' ').some(seLlama(q));
+    const suyo = sigue && q ? (elLlamado(posibles, q) ?? elUnico(posibles.filter(dePila))) : undefined;
+    if (!suyo) return;
+    if (key === 'Enter' && !ctrlKey) evento.preventDefault();
+    flushSync(() => elegir(suyo));
   }
 
   return (
@@ -72,7 +79,11 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
         value={valor.nombre}
         onChange={(nombre) => {
           setEscribiendo(true);
-          alCambiar({ nombre, telefono: conFicha && valor.id !== undefined ? null : valor.telefono });
+          // A paper that was written down before may name a customer without their record.
+          const telefono =
+            elLlamado(posibles, valor.nombre)?.telefono === telefonoEscrito ? null : telefonoEscrito;
+          escribirTelefono(telefono);
+          alCambiar({ nombre, telefono });
           if (valor.id !== undefined) alReconocer?.();
         }}
         data={[...clientes.keys()]}
@@ -99,7 +110,10 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
         maxLength={40}
         disabled={conFicha && valor.id !== undefined}
         value={valor.telefono ?? ''}
-        onChange={(evento) => alCambiar({ ...valor, telefono: evento.currentTarget.value })}
+        onChange={({ currentTarget: { value } }) => {
+          escribirTelefono(value);
+          alCambiar({ ...valor, telefono: value });
+        }}
       />
     </>
   );

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { CONDICIONES_RECEPTOR, CONSUMIDOR_FINAL } from '#shared/arca.ts';
-import { formatearCuit, nombrePersona, normalizarBusqueda, soloDigitos, texto } from '#shared/formato.ts';
+import { formatearCuit, normalizarBusqueda, soloDigitos, texto } from '#shared/formato.ts';
 import { FOTO_ENVIADA_MAX, PREFIJO_FOTO, type Ubicacion, validarUbicacion } from '#shared/preventa.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
@@ -15,6 +15,7 @@ import {
   transaccion,
 } from '../../../db/sql.ts';
 import { guardarAdjunto } from '../../archivos/adjuntos.ts';
+import { clienteLlamado } from '../../clientes/busqueda.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
@@ -161,9 +162,7 @@ function nombreLibre(db: Base, nombre: string, direccion: string): string {
     ...(direccion ? [`${nombre} - ${direccion}`.slice(0, 80)] : []),
     ...Array.from({ length: 98 }, (_, i) => `${nombre} (${i + 2})`),
   ];
-  const libre = (uno: string) =>
-    !fila(db, sql`SELECT 1 FROM clientes WHERE nombre = ${nombrePersona(uno)} AND activo = 1`);
-  return candidatos.find(libre) ?? `${nombre} (${Date.now()})`;
+  return candidatos.find((uno) => !clienteLlamado(db, uno)) ?? `${nombre} (${Date.now()})`;
 }
 
 // --- Their shop ----------------------------------------------------------------------------------

@@ -214,7 +214,7 @@ test("a phone's new customer is recognised by CUIT and name, or added under a fr
       { nombre, direccion: 'Paz 12' },
       { nombre: 'ALMACÉN DON JOSÉ - PAZ 12', condicionIva: 5, celularRevisar: true },
     ],
-    [{ nombre, direccion: 'Paz 12' }, { nombre: 'ALMACÉN DON JOSÉ (2)' }],
+    [{ nombre: 'Almacen Don Jose', direccion: 'Paz 12' }, { nombre: 'ALMACEN DON JOSE (2)' }],
     [{ documento: '12.345.678' }, { nombre: 'CLIENTE SIN NOMBRE', documento: '12345678' }],
     [
       { nombre: 'Bar Sur', documento: '20123456780', condicionIva: 1 },

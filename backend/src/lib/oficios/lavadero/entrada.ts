@@ -12,6 +12,7 @@ import {
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { esServicio, nombreVariante } from '../../catalogo/variantes.ts';
+import { clienteLlamado } from '../../clientes/busqueda.ts';
 import { guardarCliente } from '../../clientes/guardar.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import {
@@ -142,20 +143,16 @@ function clienteDe(db: Base, { nombre, telefono, patente }: Auto, usuarioId: num
   const deseado = nombre ?? `CLIENTE ${mostrarPatente(patente)}`;
   const suyo =
     clienteLlamado(db, deseado) === undefined ? deseado : `${deseado} (${mostrarPatente(patente)})`;
-  return clienteLlamado(db, suyo) ?? guardarCliente(db, null, { nombre: suyo, telefono }, usuarioId).id;
+  return clienteLlamado(db, suyo)?.id ?? guardarCliente(db, null, { nombre: suyo, telefono }, usuarioId).id;
 }
 
 function clienteDePaso(db: Base, usuarioId: number): number {
   const anotado = idDe(leerAjuste(db, 'lavadero_cliente_paso'));
   if (dato(db, sql`SELECT 1 FROM clientes WHERE id = ${anotado} AND activo = 1`)) return anotado;
   const alta = { nombre: CLIENTE_DE_PASO, notas: 'Los autos que entran al lavadero sin nombre ni teléfono.' };
-  const id = clienteLlamado(db, CLIENTE_DE_PASO) ?? guardarCliente(db, null, alta, usuarioId).id;
+  const id = clienteLlamado(db, CLIENTE_DE_PASO)?.id ?? guardarCliente(db, null, alta, usuarioId).id;
   guardarAjuste(db, 'lavadero_cliente_paso', id);
   return id;
-}
-
-function clienteLlamado(db: Base, nombre: string): number | undefined {
-  return dato<number>(db, sql`SELECT id FROM clientes WHERE nombre = ${nombre} AND activo = 1`);
 }
 
 /** By its last 8 digits, which are the same with or without country, area and mobile prefixes. */

@@ -1,9 +1,20 @@
-import { dentroDe, nombrePersona, redondear } from '#shared/formato.ts';
+import { dentroDe, redondear } from '#shared/formato.ts';
 import { ESPECIES, type Especie, MASCOTAS_POR_LISTA, SEXOS, type Sexo } from '#shared/mascotas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { alfabetico, conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../../db/sql.ts';
+import {
+  alfabetico,
+  columna,
+  conjunto,
+  dato,
+  ejecutar,
+  filas,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../../db/sql.ts';
 import { type EspecificacionTabla, leerFila, registrar } from '../../nucleo/auditoria.ts';
+import { contiene } from '../../nucleo/comparar.ts';
 import {
   type Campos,
   decimalDe,
@@ -33,17 +44,13 @@ export interface Mascota {
 
 /** By the pet's name, its breed or its owner's name. */
 export function listarMascotas(db: Base, buscado = ''): Mascota[] {
-  const enMayusculas = nombrePersona(buscado);
-  // SQLite's own upper case knows no Ñ and no accents.
-  const ids = filas<{ id: number; nombre: string; cliente: string; raza: string | null }>(
+  const ids = columna<number>(
     db,
-    sql`SELECT m.id, m.nombre, c.nombre AS cliente, m.raza FROM mascotas m JOIN clientes c ON c.id = m.cliente_id
-        WHERE m.activo = 1 AND c.activo = 1 ORDER BY ${alfabetico(sql`m.nombre`)}, m.id
-        LIMIT ${enMayusculas ? -1 : MASCOTAS_POR_LISTA}`,
-  )
-    .filter((m) => `${m.nombre}\n${m.cliente}\n${m.raza ?? ''}`.toUpperCase().includes(enMayusculas))
-    .slice(0, MASCOTAS_POR_LISTA)
-    .map((m) => m.id);
+    sql`SELECT m.id FROM mascotas m JOIN clientes c ON c.id = m.cliente_id
+        WHERE m.activo = 1 AND c.activo = 1
+          AND ${contiene(sql`concat_ws(char(10), m.nombre, c.nombre, m.raza)`, buscado)}
+        ORDER BY ${alfabetico(sql`m.nombre`)}, m.id LIMIT ${MASCOTAS_POR_LISTA}`,
+  );
   return leerMascotas(db, sql`m.id IN ${conjunto(ids)}`);
 }
 

@@ -5,7 +5,7 @@ import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { comoOpciones, useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ponerPrecios } from '../mostrador/alDia.ts';
+import { ponerClienteDe, ponerPrecios } from '../mostrador/alDia.ts';
 import { editar, enOrden } from '../mostrador/cola.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
@@ -31,10 +31,12 @@ export function DatosDeLaVenta({ alCerrar }: Cerrable) {
       ...b,
       listaId,
       vendedorId: vendedorId === usuario.id ? undefined : vendedorId,
-      nombre: f.datos.nombre.trim() || undefined,
       notas: f.datos.notas.trim() || undefined,
     }));
-    enOrden(ponerPrecios);
+    const { nombre } = f.cambios;
+    enOrden(() =>
+      nombre === undefined ? ponerPrecios() : ponerClienteDe({ cliente: nombre.trim() || null }),
+    );
   }
 
   return (

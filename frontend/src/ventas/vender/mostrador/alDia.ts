@@ -1,6 +1,8 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { CON_CLIENTES } from '#shared/funciones.ts';
+import { quienSeLlama } from '@/clientes/datos.ts';
 import { comoRechazo, type ErrorApi, sinConexion } from '@/nucleo/api/cliente.ts';
+import { insistir } from '@/nucleo/api/insistir.ts';
 import type { ConfigVentas } from '@/nucleo/comercio.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
@@ -71,7 +73,9 @@ export async function buscarCliente(id: number): Promise<Cliente | undefined> {
 
 /** By name alone, if they aren't among the customers. */
 export async function ponerClienteDe({ clienteId, cliente, telefono }: Traido['de']): Promise<void> {
-  const registrado = clienteId ? await buscarCliente(clienteId) : undefined;
+  const registrado = await (clienteId
+    ? buscarCliente(clienteId)
+    : insistir(() => quienSeLlama(cliente ?? '')));
   await ponerCliente(registrado);
   if (!registrado) cambiar((b) => ({ ...b, nombre: cliente ?? undefined, telefono: telefono ?? undefined }));
 }
