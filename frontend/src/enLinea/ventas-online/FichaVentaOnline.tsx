@@ -80,7 +80,7 @@ function Renglones({ venta }: { venta: VentaOnline }) {
   const cambia = useSesion().puede('ventas_online', 'editar') && porDespachar(venta);
   const [eligiendo, setEligiendo] = useState<RenglonOnline>();
   const otros = venta.totalCentavos - totalDeVentaOnline(venta).total;
-  const primero = venta.renglones.find((renglon) => renglon.varianteId === null);
+  const primero = venta.renglones.find(faltaElegir);
   return (
     <div>
       <Filas titulo="Qué compró">
@@ -92,7 +92,7 @@ function Renglones({ venta }: { venta: VentaOnline }) {
             centavos={totalRenglon(renglon.precioCentavos, redondear(renglon.cantidad))}
           >
             {cambia &&
-              (renglon.varianteId === null ? (
+              (faltaElegir(renglon) ? (
                 <Boton
                   size="xs"
                   variant="light"
@@ -126,8 +126,11 @@ function Renglones({ venta }: { venta: VentaOnline }) {
   );
 }
 
+const faltaElegir = ({ varianteId, faltaTalle }: RenglonOnline) => varianteId === null || faltaTalle;
+
 function detalleDe({
   varianteId,
+  faltaTalle,
   nombre,
   nombreTienda,
   sku,
@@ -136,6 +139,7 @@ function detalleDe({
 }: RenglonOnline): string {
   return juntar(
     varianteId === null && decir('Sin {producto}'),
+    faltaTalle && 'Falta el talle o el color',
     cantidad !== 1 && `${formatearDinero(precioCentavos)} cada uno`,
     nombre !== nombreTienda && `En la tienda: ${nombreTienda}`,
     sku && `SKU ${sku}`,

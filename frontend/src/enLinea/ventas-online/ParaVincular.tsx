@@ -27,7 +27,7 @@ export function ParaVincular({ alCerrar }: { alCerrar(): void }) {
   return (
     <Panel
       titulo="Vincular publicaciones"
-      subtitulo={decir('Su SKU no es ninguno de tus códigos. Abrí cada una y elegí su {producto}.')}
+      subtitulo={decir('Su SKU no dice cuál de tus {productos} es cada una. Abrilas y elegilo.')}
       ancho={50}
       alCerrar={alCerrar}
     >
@@ -122,10 +122,15 @@ export function Vincular({ publicacion, alCerrar }: PropsVincular) {
   );
 }
 
+function queDiceSuSku({ sku, deTodos }: Publicacion): string {
+  if (!sku) return 'Sin SKU';
+  return deTodos ? `El SKU ${sku} es de todos los talles de ${deTodos}` : `SKU ${sku}`;
+}
+
 const COLUMNAS: Columna<Publicacion>[] = [
   {
     titulo: 'Publicación',
-    celda: (p) => <Doble detalle={p.sku ? `SKU ${p.sku}` : 'Sin SKU'}>{p.nombre}</Doble>,
+    celda: (p) => <Doble detalle={queDiceSuSku(p)}>{p.nombre}</Doble>,
   },
   { titulo: 'Tienda', ancho: 8, celda: (p) => NOMBRE_TIENDA[p.tienda] },
   {

@@ -136,14 +136,17 @@ interface Variante {
   codigo: string | null;
 }
 
+/** What the product was before it came in sizes is none of them. */
 function variantesActivas(db: Base, productoId: number): Variante[] {
-  return filas<Variante>(
+  const activas = filas<Variante>(
     db,
     sql`SELECT v.id AS varianteId, v.talle, v.color,
                (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1
                 ORDER BY tipo = 'interno' DESC, id LIMIT 1) AS codigo
         FROM variantes v WHERE v.producto_id = ${productoId} AND v.activo = 1 ORDER BY v.id`,
   );
+  const conTalle = activas.filter((v) => v.talle || v.color);
+  return conTalle.length > 0 ? conTalle : activas;
 }
 
 const ATRIBUTOS = [

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { PORTAL } from '#pruebas/suplente.ts';
 import { CONECTADA, comercioConTiendas, pagada, publicada } from '#pruebas/tiendas.ts';
-import { ejecutar, sql } from '../../../db/sql.ts';
+import { columna, ejecutar, sql } from '../../../db/sql.ts';
 import { configServicio } from '../../nucleo/servicioEnLinea.ts';
 import { guardarAjustes, leerAjustes } from './ajustes.ts';
 import { ponerAlDia, programarTiendas } from './programar.ts';
@@ -184,6 +184,33 @@ test('a store gets the free stock and its own price of each kind of article, and
   expect((await cambios()).map(([, stock]) => stock)).toEqual([0, 0, 0, 0, 0, 0]);
   await dueno.put('/tiendas/articulos/1/marca', { marcado: true });
   expect(await cambios()).toEqual([['SUELTO', 39, undefined]]);
+});
+
+test('what a store sells in no sizes is the whole article, and its orders have to be told one; of several, each is linked by hand', async () => {
+  const { db, dueno, leer, articulo, mandado, traer } = await comercioConTiendas();
+  articulo('R', { stockInicial: 0 });
+  const publicaciones = [
+    publicada('entera', 'R'),
+    publicada('talles', ' r', { extVariante: 1 }),
+    publicada('talles', 'R', { extVariante: 2 }),
+  ];
+  await leer(publicaciones);
+  // It comes in sizes later, and its code stays with the article.
+  const talles = ['S', 'M'].map((talle) => ({ talle, stock: 4 }));
+  const [, { id: s }] = (await dueno.patch('/productos/1', { variantes: talles })).cuerpo.variantes;
+  expect(await leer(publicaciones)).toMatchObject({ vinculadas: 1, sinVincular: 2 });
+  expect((await mandado()).at(-1)).toMatchObject({ extProducto: 'entera', stock: 7 });
+  const deTodos = { extProducto: 'talles', deTodos: 'Artículo R' };
+  expect((await dueno.get('/tiendas/para-vincular')).cuerpo).toMatchObject([deTodos, deTodos]);
+
+  await traer(pagada('1', [{ extProducto: 'entera' }]));
+  expect((await mandado()).map(({ stock }) => stock)).toEqual([6]);
+  expect((await dueno.post('/tiendas/ventas/1/despachar')).cuerpo.error.mensaje).toBe(
+    'Hay un artículo sin elegir.',
+  );
+  await dueno.put('/tiendas/ventas/1/renglones/1', { varianteId: s });
+  expect((await dueno.post('/tiendas/ventas/1/despachar')).estado).toBe(200);
+  expect(columna(db, sql`SELECT stock FROM variantes ORDER BY id`)).toEqual([0, 3, 4]);
 });
 
 test('a refused listing goes again each time; a failed batch ends the run and says so', async () => {

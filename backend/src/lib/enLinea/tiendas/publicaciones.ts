@@ -14,6 +14,7 @@ import {
   sql,
   transaccion,
 } from '../../../db/sql.ts';
+import { VARIANTE_DICHA } from '../../catalogo/codigos.ts';
 import { nombreVariante, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { deAUnaPor } from '../../nucleo/deAUna.ts';
@@ -50,27 +51,36 @@ export function buscarPublicacion(db: Base, tienda: Tienda, { extProducto, extVa
   );
 }
 
-/** The variants on sale, by each of their codes in small letters. */
-export type Codigos = ReadonlyMap<string, number>;
+/** What each code says, in small letters, of the articles on sale. */
+export type Codigos = ReadonlyMap<string, Dicho>;
+
+interface Dicho {
+  /** The code is of it, or of the whole article as it is without a size. */
+  varianteId: number;
+  /** The size that it says; null where it stands for several. */
+  dicha: number | null;
+}
 
 /** Once for a whole reading or pull: the table's index tells capitals apart, and a SKU doesn't. */
 export function* leerCodigos(db: Base): Trabajo<Codigos> {
-  const codigos = new Map<string, number>();
+  const codigos = new Map<string, Dicho>();
   yield* recorrer(
     (ultimo, cuantos) =>
-      filas<{ id: number; codigo: string; varianteId: number }>(
+      filas<Dicho & { id: number; codigo: string }>(
         db,
-        sql`SELECT c.id, c.codigo, v.id AS varianteId
+        sql`SELECT c.id, c.codigo, v.id AS varianteId, ${VARIANTE_DICHA} AS dicha
             FROM codigos c CROSS JOIN variantes v ON v.id = c.variante_id CROSS JOIN productos p ON p.id = v.producto_id
             WHERE c.id > ${ultimo} AND +c.activo = 1 AND v.activo = 1 AND p.activo = 1 ORDER BY c.id LIMIT ${cuantos}`,
       ),
-    ({ codigo, varianteId }) => codigos.set(codigo.toLowerCase(), varianteId),
+    ({ codigo, ...dicho }) => codigos.set(codigo.toLowerCase(), dicho),
   );
   return codigos;
 }
 
-export function varianteConCodigo(codigos: Codigos, sku: unknown): number | null {
-  return codigos.get(normalizarEspacios(sku).toLowerCase()) ?? null;
+/** What the store sells in no sizes is the whole article. Of one that it sells in several, the SKU has to say which. */
+export function varianteConCodigo(codigos: Codigos, sku: unknown, extVariante: string): number | null {
+  const { varianteId = null, dicha = null } = codigos.get(normalizarEspacios(sku).toLowerCase()) ?? {};
+  return dicha ?? (extVariante ? null : varianteId);
 }
 
 // --- Reading a store -----------------------------------------------------------------------------
@@ -154,7 +164,7 @@ function guardarPublicacion(
   const antes = buscarPublicacion(db, tienda, publicacion);
   let { varianteId = null, vinculo = null } = antes ?? {};
   if (vinculo === 'codigo' || (varianteId === null && vinculo !== 'ignorada' && vinculo !== 'mano')) {
-    varianteId = varianteConCodigo(codigos, publicacion.sku);
+    varianteId = varianteConCodigo(codigos, publicacion.sku, publicacion.extVariante);
     vinculo = varianteId === null ? null : 'codigo';
   }
   const enlace = { variante_id: varianteId, vinculo };
@@ -217,13 +227,19 @@ export interface ParaVincular extends Publicacion {
   tienda: Tienda;
   /** Only in the list that has those too. */
   ignorada?: true;
+  /** Its SKU is a code of this one, and says none of its sizes. */
+  deTodos: string | null;
 }
 
 export function listarParaVincular(db: Base, incluirIgnoradas: boolean): ParaVincular[] {
   return filas<ParaVincular & { vinculo: Vinculo | null }>(
     db,
     sql`SELECT id, tienda, ext_producto AS extProducto, ext_variante AS extVariante, sku, nombre,
-               COALESCE(precio_tienda, 0) AS precioCentavos, stock_tienda AS stock, vinculo
+               COALESCE(precio_tienda, 0) AS precioCentavos, stock_tienda AS stock, vinculo,
+               (SELECT p.nombre
+                FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
+                WHERE c.codigo IN (trim(sku), upper(trim(sku)), lower(trim(sku)))
+                  AND c.activo = 1 AND p.activo = 1 AND ${VARIANTE_DICHA} IS NULL) AS deTodos
         FROM tienda_publicaciones WHERE ${incluirIgnoradas ? sql`activo = 1 AND variante_id IS NULL` : SIN_VINCULAR}
         ORDER BY tienda, ${alfabetico(sql`nombre`)} LIMIT ${MAXIMO_PARA_VINCULAR}`,
   ).map(({ vinculo, ...publicacion }) => ({

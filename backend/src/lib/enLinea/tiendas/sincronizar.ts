@@ -1,6 +1,6 @@
 /** Keeps the stock and the price of every linked listing as the shop has them. */
 
-import { texto } from '#shared/formato.ts';
+import { redondear, texto } from '#shared/formato.ts';
 import { type ConfigTiendas, precioEnTienda, stockEnTienda, type Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
@@ -138,8 +138,8 @@ interface Articulo {
   aLaVenta: 0 | 1;
   marcado: 0 | 1;
   tieneStock: 0 | 1;
-  /** Whose stock it takes: its own, or its loose article's when it is a pack. */
-  baseId: number;
+  /** Whose stock it takes: its own, that of all its sizes when it has none, or its loose article's when it is a pack. */
+  bases: string;
   stock: number;
   porPack: number;
 }
@@ -152,21 +152,25 @@ export function calcular(
   tienda: Tienda,
 ): Map<number, { stock: number | undefined; precio: number }> {
   const pedido = comprometido(db);
-  const stockDe = ({ aLaVenta, marcado, tieneStock, baseId, stock, porPack }: Articulo) => {
+  const stockDe = ({ aLaVenta, marcado, tieneStock, bases, stock, porPack }: Articulo) => {
     if (!aLaVenta || (config.soloMarcados && !marcado)) return 0;
-    return tieneStock ? stockEnTienda(stock, pedido.get(baseId) ?? 0, config.reserva, porPack) : undefined;
+    if (!tieneStock) return undefined;
+    const pedidas = bases.split(',').reduce((suma, id) => suma + (pedido.get(Number(id)) ?? 0), 0);
+    return stockEnTienda(stock, redondear(pedidas), config.reserva, porPack);
   };
   const articulos = filas<Articulo>(
     db,
     sql`SELECT v.id, ${PRECIO} AS precio,
                v.activo AND p.activo AS aLaVenta, p.tienda_online AS marcado,
                p.pack_variante_id IS NOT NULL OR (p.controla_stock AND NOT p.es_kit) AS tieneStock,
-               COALESCE(p.pack_variante_id, v.id) AS baseId,
-               IIF(p.pack_variante_id IS NULL, v.stock, COALESCE(suelto.stock, 0)) AS stock,
+               GROUP_CONCAT(base.id) AS bases, ROUND(TOTAL(base.stock), 3) AS stock,
                IIF(p.pack_variante_id IS NULL, 1, COALESCE(p.pack_cantidad, 1)) AS porPack
         FROM variantes v JOIN productos p ON p.id = v.producto_id
-        LEFT JOIN variantes suelto ON suelto.id = p.pack_variante_id
-        WHERE v.id IN ${conjunto(publicaciones.map((p) => p.varianteId))}`,
+        JOIN variantes base ON base.id IN (
+          SELECT COALESCE(p.pack_variante_id, v.id)
+          UNION SELECT id FROM variantes
+                WHERE producto_id = p.id AND activo = 1 AND p.pack_variante_id IS NULL AND concat(v.talle, v.color) = '')
+        WHERE v.id IN ${conjunto(publicaciones.map((p) => p.varianteId))} GROUP BY v.id`,
   );
   return new Map(
     articulos.map((a) => [a.id, { stock: stockDe(a), precio: precioEnTienda(a.precio, config[tienda]) }]),

@@ -233,7 +233,8 @@ function anotarRenglon(db: Base, ventaId: number, tienda: Tienda, item: Campos, 
 
 /** What its listing is linked to, even one that the store has dropped since; else the article with its SKU. */
 function varianteDeRenglon(db: Base, tienda: Tienda, item: Campos, codigos: Codigos): number | null {
+  const ids = idsDePublicacion(item);
   return (
-    buscarPublicacion(db, tienda, idsDePublicacion(item))?.varianteId ?? varianteConCodigo(codigos, item.sku)
+    buscarPublicacion(db, tienda, ids)?.varianteId ?? varianteConCodigo(codigos, item.sku, ids.extVariante)
   );
 }

@@ -38,13 +38,15 @@ export interface VentaOnline {
   /** It was despatched, and its sale annulled since. */
   ventaAnulada: boolean;
   renglones: RenglonOnline[];
-  /** Lines without an article. */
+  /** Lines without an article, or without its size. */
   sinVincular: number;
 }
 
 export interface RenglonOnline {
   id: number;
   varianteId: number | null;
+  /** It is an article in sizes, and nobody said which. */
+  faltaTalle: boolean;
   /** The shop's, or the store's while the line has no article. */
   nombre: string;
   nombreTienda: string;
@@ -108,7 +110,8 @@ type FilaVenta = Omit<VentaOnline, 'canceladaEnTienda' | 'ventaAnulada' | 'rengl
   ventaAnulada: 0 | 1;
 };
 
-interface FilaRenglon extends Omit<RenglonOnline, 'nombre'> {
+interface FilaRenglon extends Omit<RenglonOnline, 'nombre' | 'faltaTalle'> {
+  faltaTalle: 0 | 1;
   producto: string | null;
   talle: string | null;
   color: string | null;
@@ -119,7 +122,11 @@ function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
   const renglones = filasDeCada<FilaRenglon>(
     db,
     sql`SELECT i.id, i.venta_online_id AS de, i.variante_id AS varianteId, i.nombre_tienda AS nombreTienda, i.sku,
-               i.cantidad, i.precio_centavos AS precioCentavos, p.nombre AS producto, v.talle, v.color
+               i.cantidad, i.precio_centavos AS precioCentavos, p.nombre AS producto, v.talle, v.color,
+               concat(v.talle, v.color) = '' AND v.stock <= 0 AND EXISTS (
+                 SELECT 1 FROM variantes otra
+                 WHERE otra.producto_id = p.id AND otra.activo = 1 AND concat(otra.talle, otra.color) <> ''
+               ) AS faltaTalle
         FROM ventas_online_items i
         LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id
         WHERE i.venta_online_id IN ${conjunto(ids)} ORDER BY i.id`,
@@ -144,12 +151,13 @@ function aVentaOnline(venta: FilaVenta, renglones: readonly FilaRenglon[]): Vent
     renglones: renglones.map((r) => ({
       id: r.id,
       varianteId: r.varianteId,
+      faltaTalle: r.faltaTalle === 1,
       nombre: r.producto === null ? r.nombreTienda : etiquetaVariante(r.producto, r.talle, r.color),
       nombreTienda: r.nombreTienda,
       sku: r.sku,
       cantidad: r.cantidad,
       precioCentavos: r.precioCentavos,
     })),
-    sinVincular: renglones.filter((r) => r.varianteId === null).length,
+    sinVincular: renglones.filter((r) => r.varianteId === null || r.faltaTalle).length,
   };
 }
