@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Respuesta } from '#pruebas/servidor.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
 import { vender as venderSinPasarPorLaCaja } from '#pruebas/ventas.ts';
 import { columna, dato, ejecutar, sql } from '../db/sql.ts';
@@ -427,4 +428,51 @@ test('a count finds the parts that are on vehicles, as far as they are missing f
   await bien(dueno.post(`${recuento}/aplicar`, { conMovido: true }));
   const stock = ({ productoId }: { productoId: number }) => bien(dueno.get(`/productos/${productoId}`));
   expect([(await stock(filtro)).stock, (await stock(bujia)).stock]).toEqual([6, 6]);
+});
+
+test('a count on paper goes by what was on vehicles at its hour, whatever became of their orders since', async () => {
+  const t = await tallerDePrueba('taller');
+  const { dueno } = t;
+  const filtro = t.articulo('Filtro', 1500, { stockInicial: 10 });
+  const con = (cantidad: number) => ({ renglones: [{ varianteId: filtro.varianteId, cantidad }] });
+  const { id } = await bien(t.abrir(con(2)));
+  await bien(t.pasar(id, 'en_taller'));
+  t.pasanMinutos(30);
+  const lasDiez = new Date().toISOString();
+
+  /** With so many counted at ten, and typed now. */
+  async function quedan(contados: number) {
+    const recuento = `/recuentos/${(await bien(dueno.post('/recuentos', {}))).id}`;
+    const datos = { varianteId: filtro.varianteId, cantidad: contados, modo: 'fijar', empezado: lasDiez };
+    await bien(dueno.post(`${recuento}/contar`, datos));
+    const aplicado = await dueno.post(`${recuento}/aplicar`, { conMovido: true });
+    const { stock } = await bien(dueno.get(`/productos/${filtro.productoId}`));
+    await bien(t.deshacer(aplicado));
+    await bien(dueno.post(`${recuento}/descartar`));
+    return stock;
+  }
+  /** All were there, or one was missing. */
+  async function despuesDe(suceder: () => Promise<Respuesta>) {
+    t.pasanMinutos(1);
+    const respuesta = await suceder();
+    await bien(Promise.resolve(respuesta));
+    return { ...respuesta, quedan: [await quedan(8), await quedan(7)] };
+  }
+  const otro = await bien(dueno.post('/vehiculos', { ...t.fiat, patente: 'AC 456 DE' }));
+  const abierta = await despuesDe(() => t.abrir({ vehiculoId: otro.id, ...con(3) }));
+  const aprobada = await despuesDe(() => t.pasar(abierta.cuerpo.id, 'en_taller'));
+  const sinEllos = await despuesDe(() => dueno.put(`/ordenes/${id}`, con(1)));
+  const conEllos = await despuesDe(() => t.deshacer(sinEllos));
+  const terminada = await despuesDe(() => t.pasar(id, 'terminada'));
+  for (const { quedan } of [abierta, aprobada, sinEllos, conEllos, terminada])
+    expect(quedan).toEqual([10, 9]);
+
+  const venta = await despuesDe(() => t.cobrar(id));
+  const anulada = await despuesDe(() => t.anular(venta.cuerpo.id));
+  const repuesta = await despuesDe(() => t.deshacer(anulada));
+  expect([venta.quedan, anulada.quedan, repuesta.quedan]).toEqual([
+    [8, 7],
+    [10, 9],
+    [8, 7],
+  ]);
 });

@@ -3,7 +3,7 @@ import type { Base } from '../../db/conexion.ts';
 
 /** Goods that have left the shelf and not yet the stock: on a vehicle that isn't charged, on a truck. */
 
-type Leer = (db: Base) => readonly { varianteId: number; cantidad: number }[];
+type Leer = (db: Base, instante: string) => readonly { varianteId: number; cantidad: number }[];
 
 let lugares: readonly Leer[] = [];
 
@@ -12,10 +12,10 @@ export function presentarAfuera(...deCadaAla: readonly Leer[]): void {
   lugares = deCadaAla;
 }
 
-/** By variant. */
-export function loQueEstaAfuera(db: Base): Map<number, number> {
+/** By variant; at an instant that is gone, as it was then. */
+export function loQueEstaAfuera(db: Base, instante = new Date().toISOString()): Map<number, number> {
   const afuera = new Map<number, number>();
-  for (const { varianteId, cantidad } of lugares.flatMap((leer) => leer(db))) {
+  for (const { varianteId, cantidad } of lugares.flatMap((leer) => leer(db, instante))) {
     afuera.set(varianteId, redondear((afuera.get(varianteId) ?? 0) + cantidad));
   }
   return afuera;

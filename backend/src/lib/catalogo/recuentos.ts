@@ -361,7 +361,7 @@ function alContar(db: Base, varianteId: number, dicho: unknown): AlContar {
   return {
     empezado,
     desde: sql`(SELECT COALESCE(MAX(id), 0) FROM movimientos_stock ${anteriores})`,
-    afuera: loQueEstaAfuera(db).get(varianteId) ?? 0,
+    afuera: loQueEstaAfuera(db, empezado).get(varianteId) ?? 0,
   };
 }
 

@@ -1,7 +1,7 @@
 import { ESTADOS_PEDIDO_ABIERTOS } from '#shared/distribuidora.ts';
 import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { columna, conjunto, filas, lista, type Sql, sql } from '../../../db/sql.ts';
+import { conjunto, filas, lista, type Sql, sql } from '../../../db/sql.ts';
 
 /** Committed stock: what orders ask for and no sale has taken off the shelves yet. A pack counts as its units. */
 
@@ -59,16 +59,6 @@ export function unidadesPedidas(db: Base, pedidoIds: readonly number[]): Map<num
     sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
         WHERE p.id IN ${conjunto(pedidoIds)} AND +p.activo = 1`,
   );
-}
-
-/** On the trucks, until their routes are settled. */
-export function enLaCalle(db: Base): { varianteId: number; cantidad: number }[] {
-  const cargados = columna<number>(
-    db,
-    sql`SELECT p.id FROM hojas_ruta h JOIN pedidos p ON p.hoja_id = h.id
-        WHERE h.activo = 1 AND h.estado = 'en_calle' AND p.estado = 'preparado'`,
-  );
-  return Array.from(unidadesPedidas(db, cargados), ([varianteId, cantidad]) => ({ varianteId, cantidad }));
 }
 
 /** Of some variants alone, and of their packs, which spares adding up the rest. */

@@ -3,6 +3,7 @@ import { cuantos, dentroDe, esDia, formatearDia } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
+  columna,
   conjunto,
   dato,
   ejecutar,
@@ -12,6 +13,7 @@ import {
   transaccion,
   transaccionGrande,
 } from '../../../db/sql.ts';
+import type { Salida } from '../../catalogo/salidas.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -24,6 +26,7 @@ import {
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { siguienteNumero } from '../../nucleo/numeros.ts';
 import { obtenerFilaUsuario } from '../../nucleo/usuarios.ts';
+import { salidasDeVenta } from '../../ventas/salidas.ts';
 import { cambiarFila } from '../filas.ts';
 import { ventaDePedido } from '../pedidos/entregar.ts';
 import { leerPedido } from '../pedidos/ficha.ts';
@@ -178,6 +181,16 @@ export const deshacerHoja: Deshacedor = (db, cambio) => {
   }
   return undefined;
 };
+
+/** On the trucks at that instant, and in the stock all the same: their sales were annulled on the way. */
+export function enLaCalle(db: Base, instante: string): Salida[] {
+  return columna<number>(
+    db,
+    sql`SELECT v.id FROM hojas_ruta h CROSS JOIN hoja_paradas s ON s.hoja_id = h.id JOIN ventas v ON v.id = s.venta_id
+        WHERE (h.estado = 'en_calle' OR h.rendida > ${instante}) AND v.anulada_fecha <= ${instante}
+          AND (s.rendida IS NULL OR s.rendida > ${instante})`,
+  ).flatMap((ventaId) => salidasDeVenta(db, ventaId));
+}
 
 export function filaHoja(db: Base, id: number): FilaHoja {
   const hoja = fila<FilaHoja>(db, sql`SELECT * FROM hojas_ruta WHERE id = ${id} AND activo = 1`);

@@ -7,6 +7,7 @@ import { vender } from '#pruebas/ventas.ts';
 import { type InformeChofer, proximoDiaEntrega } from '#shared/distribuidora.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { columna, ejecutar, filas, sql } from '../../../db/sql.ts';
+import { loQueEstaAfuera } from '../../catalogo/afuera.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { anularVenta } from '../../ventas/anular.ts';
 import { cambiarEstadoCheque, listarCheques } from '../cheques.ts';
@@ -309,13 +310,16 @@ test('a rescheduled order is free again; its stop is undone only while it is as 
 
 test('a stop whose sale was annulled on the truck can only come back', () => {
   const { db, ventaId, pedidoId, rendir, libros, pedido, ultimoCambio, deshacer, rechaza } = enLaCalle();
+  const afuera = () => [...loQueEstaAfuera(db).values()];
+  expect(afuera()).toEqual([]);
   anularVenta(db, ventaId, '', AUTOR);
+  expect(afuera()).toEqual([10]);
   const anulacion = ultimoCambio();
   expect(rechaza(() => rendir({ resultado: 'entregado' }))).toBe('La venta de esa parada está anulada.');
   expect(rendir({ resultado: 'no_entregado' }).lista).toMatchObject([
     { ventaAnulada: true, devolucionVentaNumero: null },
   ]);
-  expect(libros()).toEqual([100, 0, undefined, 0]);
+  expect([afuera(), ...libros()]).toEqual([[], 100, 0, undefined, 0]);
   expect(rechaza(() => deshacer(anulacion))).toContain('el pedido ya se entregó en otra venta o se cambió.');
   deshacer();
   deshacer(anulacion);

@@ -79,14 +79,36 @@ export function varianteManoDeObra(db: Base, usuarioId: number, funciones: Reado
   });
 }
 
-/** On vehicles that are being worked on or wait to be charged. */
-export function puestoEnOrdenes(db: Base): Salida[] {
+/**
+ * On vehicles that were being worked on, or waited to be charged, at that instant. An order, or the sale that charged it,
+ * was then as its first change since found it; an undo found what the change that it took back had left.
+ */
+export function puestoEnOrdenes(db: Base, instante: string): Salida[] {
   return filas<Salida>(
     db,
-    sql`SELECT i.variante_id AS varianteId, SUM(i.cantidad) AS cantidad
-        FROM ordenes_trabajo o JOIN orden_items i ON i.orden_id = o.id
-        WHERE o.activo = 1 AND o.estado IN ('en_taller', 'esperando', 'terminada') AND o.venta_id IS NULL
-          AND ${COBRABLE} AND i.variante_id IS NOT NULL
+    sql`WITH cambios AS MATERIALIZED (
+          SELECT MIN(a.id), a.entidad, a.entidad_id AS id, a.accion = 'deshacer' AS deshace,
+                 COALESCE(a.antes, d.despues) AS foto
+          FROM auditoria a LEFT JOIN auditoria d ON d.id = a.deshace_id
+          WHERE a.fecha > ${instante} AND +a.entidad IN ('orden_trabajo', 'venta_anulada')
+          GROUP BY +a.entidad, +a.entidad_id
+        ), anuladas AS (SELECT id, deshace FROM cambios WHERE entidad = 'venta_anulada')
+        SELECT i.variante_id AS varianteId, SUM(i.cantidad) AS cantidad
+        FROM (SELECT id FROM ordenes_trabajo WHERE estado IN ('en_taller', 'esperando', 'terminada')
+              UNION SELECT id FROM cambios WHERE entidad = 'orden_trabajo'
+              UNION SELECT orden_id FROM ventas WHERE fecha > ${instante}
+              UNION SELECT orden_id FROM ventas WHERE id IN (SELECT id FROM anuladas)) cual
+        CROSS JOIN ordenes_trabajo o ON o.id = cual.id
+        CROSS JOIN orden_items i ON i.orden_id = o.id
+        LEFT JOIN cambios c ON c.entidad = 'orden_trabajo' AND c.id = o.id
+        LEFT JOIN ventas v ON v.id = o.venta_id
+        WHERE o.creado <= ${instante} AND COALESCE(c.foto ->> '$.orden.activo', o.activo) = 1
+          AND COALESCE(c.foto ->> '$.orden.estado', o.estado) NOT IN ('presupuesto', 'cancelada')
+          AND IIF(c.foto IS NULL, i.activo, i.id IN (SELECT value FROM json_each(c.foto, '$.renglones')))
+          AND i.del_cliente = 0 AND i.variante_id IS NOT NULL
+          AND (v.id IS NULL OR v.fecha > ${instante} OR v.id IN (SELECT id FROM anuladas WHERE deshace))
+          AND NOT EXISTS (SELECT 1 FROM anuladas a JOIN ventas ON ventas.id = a.id
+                          WHERE NOT a.deshace AND orden_id = o.id AND fecha <= ${instante})
         GROUP BY i.variante_id`,
   ).flatMap((i) => salidasDeStock(db, i.varianteId, i.cantidad));
 }
