@@ -140,6 +140,40 @@ test('a garment is loaded with its sizes and their codes, and its price and stoc
   expect((await comercio.dueno.get('/productos')).cuerpo.productos).toMatchObject([{ nombre: 'Chomba' }]);
 });
 
+test('an article that was loaded in a hurry gets its stock, and later its sizes out of it', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  const remera = (await dueno.post('/productos/desde-caja', { nombre: 'Remera', precioCentavos: 1_500_000 }))
+    .cuerpo;
+  const hay = async () => {
+    const { stock, variantes } = (await dueno.get(`/productos/${remera.id}`)).cuerpo;
+    return [stock, ...variantes.map((v: Record<string, unknown>) => [v.talle, v.stock])];
+  };
+  const direccion = `/productos/${remera.id}/editar`;
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, direccion);
+  await pagina.getByLabel('Llevar el stock').press('Space');
+  await pagina.getByLabel('Precio de venta').focus();
+  await pulsar('Enter');
+  await pagina.getByLabel('Stock', { exact: true }).and(pagina.locator(':focus')).waitFor();
+  await teclear('10');
+  await pulsar('Enter');
+  await expect.poll(hay).toEqual([10, [null, 10]]);
+
+  await pagina.goto(comercio.url + direccion);
+  await pagina.getByPlaceholder('Con comas: S, M, L').focus();
+  await teclear('s,m,');
+  const grilla = pagina.getByRole('table', { name: 'Stock de cada talle y color' });
+  await dice(grilla).toMatch(/Sin talle\s+S\s+M\s+Stock\s+10/);
+  await pagina.getByLabel('Stock · S').fill('4');
+  await dice(grilla).toMatch(/Stock\s+6/);
+  expect(await barreras()).toEqual([]);
+  await pulsar('Control+Enter');
+  await pagina.getByRole('button', { name: 'Ajustar: hay 6' }).waitFor();
+  expect(await hay()).toEqual([10, [null, 6], ['S', 4], ['M', 0]]);
+  await pagina.getByRole('button', { name: 'Deshacer' }).click();
+  await expect.poll(hay).toEqual([10, [null, 10]]);
+});
+
 test('services are loaded one after another, each with its own prices by size', async () => {
   const comercio = await comercioConPantallas('lavadero');
   const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/productos/nuevo');

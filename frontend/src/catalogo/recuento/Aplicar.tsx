@@ -50,6 +50,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       },
     },
   );
+  const empiezan = items.filter((i) => i.empieza && i.contado !== null).length;
   const conFaltante = items.filter((i) => diferenciaDe(i) < 0).length;
   return (
     <Dialogo
@@ -60,7 +61,8 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       enviar={{ texto: 'Corregir', peligro: sinContarEnCero, ...aplicar }}
     >
       <div>
-        <Dato titulo="Coinciden">{formatearNumero(contados - diferencias)}</Dato>
+        <Dato titulo="Coinciden">{formatearNumero(contados - diferencias - empiezan)}</Dato>
+        <Dato titulo="Empiezan a llevar stock">{empiezan > 0 && formatearNumero(empiezan)}</Dato>
         <Dato titulo="Con faltante">{formatearNumero(conFaltante)}</Dato>
         <Dato titulo="Con sobrante">{formatearNumero(diferencias - conFaltante)}</Dato>
         <Dato titulo="Sin contar">{formatearNumero(sinContar)}</Dato>

@@ -133,7 +133,9 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
             ancho: 7,
             numero: true,
             celda: (i) => (
-              <Doble detalle={<Movido item={i} />}>{cantidadEnColumna(i.sistema, i.unidad)}</Doble>
+              <Doble detalle={<Movido item={i} />}>
+                {i.empieza ? '—' : cantidadEnColumna(i.sistema, i.unidad)}
+              </Doble>
             ),
           },
           {

@@ -27,6 +27,7 @@ export function Diferencia({ item, seCorrigio = false }: { item: ItemRecuento; s
   const diferencia = diferenciaDe(item);
   const { igual, falta, sobra } = DIFERENCIAS[seCorrigio ? 'corregida' : 'hoy'];
   if (contado === null && diferencia === 0) return null;
+  if (item.empieza) return <Badge color="indigo">Stock inicial</Badge>;
   if (diferencia === 0) return <Badge color="green">{igual}</Badge>;
   const cuanto = Math.abs(diferencia);
   return (

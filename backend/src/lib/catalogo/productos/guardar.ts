@@ -492,7 +492,7 @@ function seguirConElStock(
   if (ahora?.ninguno) return [];
   const causa: Causa = { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId };
   if (llevaba || !ahora?.lleva) {
-    const nuevos = dichos.filter((d) => !d.yaEstaba && d.real > 0);
+    const nuevos = dichos.filter((d) => d.real > 0 && !(llevaba && d.yaEstaba));
     return decirCuantosHay(db, nuevos, causa);
   }
   const hay = sumarPor(dichos, (d) => d.real);

@@ -13,15 +13,7 @@ import { AGREGADOS, guardarAgregados } from '../agregados.ts';
 import { codigoLeido } from '../codigos.ts';
 import { useAbrir } from '../direcciones.ts';
 import { useLoDejado } from './aMedias.ts';
-import {
-  type Borrador,
-  borradorDe,
-  datosDeAlta,
-  datosDeCambio,
-  elSiguiente,
-  llevaStock,
-  VACIO,
-} from './borrador.ts';
+import { type Borrador, borradorDe, datosDeAlta, datosDeCambio, elSiguiente, VACIO } from './borrador.ts';
 import { Campos } from './Campos.tsx';
 
 interface Alta {
@@ -107,10 +99,7 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
   const abrir = useAbrir();
   const revisar = useRevisar();
   const antes = borradorDe(producto);
-  const [{ completa, empieza }] = useState({
-    completa: producto.paraCompletar === true,
-    empieza: !producto.controlaStock,
-  });
+  const [completa] = useState(producto.paraCompletar === true);
   const f = useFormulario(antes, producto);
   const aMedias = useLoDejado(`cambio ${producto.id}`, f, antes);
   const volver = () => (completa ? abrir() : abrir(producto.id));
@@ -118,14 +107,8 @@ export function EditarProducto({ producto }: { producto: FichaProducto }) {
   const guardar = useAccion(
     async (api) => {
       const b = revisar(f.datos);
-      const cuerpo = { ...datosDeCambio(b, antes), completado: true };
-      const { variantes } = await api.patch<FichaProducto>(`/productos/${producto.id}`, cuerpo);
+      await api.patch(`/productos/${producto.id}`, { ...datosDeCambio(b, antes), completado: true });
       await guardarAgregados(api, producto.id, b);
-      if (!empieza || !llevaStock(b) || b.stock === null || variantes.length > 1) return;
-      await api.post(`/productos/variantes/${variantes[0]?.id}/ajuste`, {
-        stock: b.stock,
-        motivo: 'Stock inicial',
-      });
     },
     // No undo brings back the mark of a product to complete.
     {

@@ -27,6 +27,8 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
           <CampoCantidad
             label="Stock"
             placeholder="Cuánto hay ahora"
+            // What was sold while nobody kept it is known to whoever looks at the shelf.
+            required={producto !== undefined}
             unidad={b.unidad}
             {...f.campo('stock')}
           />

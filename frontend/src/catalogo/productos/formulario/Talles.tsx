@@ -7,7 +7,15 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
-import { type Borrador, claveDe, combinaciones, conVariantes, ejes, llevaStock } from './borrador.ts';
+import {
+  type Borrador,
+  claveDe,
+  combinaciones,
+  conVariantes,
+  ejes,
+  llevaStock,
+  sinSuTalle,
+} from './borrador.ts';
 import { CampoCodigo } from './Codigos.tsx';
 
 const CURVAS = {
@@ -33,10 +41,18 @@ export function Talles({ f, antes, producto }: Props) {
   const ponerTalles = (escritos: string[]) =>
     f.cambiar({ talles: ordenarTalles(sumar(antes.talles, escritos, limpiarTalle)) });
 
+  // From when it keeps its stock on, each is adjusted in its record.
+  const guardado = producto?.controlaStock ? producto : undefined;
+  const sinTalle = guardado ? sinSuTalle(b, guardado) : new Map<string, number>();
+  const lados = ejes(b);
+  const conLado = (lado: readonly string[], cual: 0 | 1) =>
+    [...sinTalle.keys()].some((clave) => clave.split('|')[cual] === '') ? [...new Set(['', ...lado])] : lado;
+
   function celda(talle: string, color: string) {
     const clave = claveDe(talle, color);
-    const existente = producto?.variantes.find((v) => claveDe(v.talle, v.color) === clave);
-    if (existente) return formatearNumero(existente.stock);
+    const existente = guardado?.variantes.find((v) => claveDe(v.talle, v.color) === clave);
+    if (existente) return formatearNumero(sinTalle.get(clave) ?? existente.stock);
+    if ((!talle && b.talles.length > 0) || (!color && b.colores.length > 0)) return null;
     return (
       <CampoCantidad
         aria-label={etiquetaVariante('Stock', talle, color)}
@@ -74,7 +90,17 @@ export function Talles({ f, antes, producto }: Props) {
         </Group>
       )}
       {conVariantes(b) && llevaStock(b) && (
-        <Grilla nombre="Stock de cada talle y color" {...ejes(b)} celda={celda} />
+        <Grilla
+          nombre="Stock de cada talle y color"
+          talles={conLado(lados.talles, 0)}
+          colores={conLado(lados.colores, 1)}
+          celda={celda}
+        />
+      )}
+      {sinTalle.size > 0 && (
+        <Text size="xs" c="dimmed">
+          Lo que le pongas a cada uno sale de lo que estaba sin talle o color.
+        </Text>
       )}
     </>
   );

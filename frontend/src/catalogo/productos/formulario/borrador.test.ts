@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Borrador, datosDeAlta, datosDeCambio, VACIO } from './borrador.ts';
+import { type Borrador, datosDeAlta, datosDeCambio, sinSuTalle, VACIO } from './borrador.ts';
 
 const REMERA: Borrador = {
   ...VACIO,
@@ -25,10 +25,10 @@ test.each<[string, Borrador, Partial<Borrador>, object]>([
   ],
   ['how many a pack holds, with what it holds', PACK, { trae: 12 }, { packVarianteId: 7, packCantidad: 12 }],
   [
-    'a pack that stops being one, and keeps stock again',
+    'a pack that stops being one, and how many there are of it',
     PACK,
-    { forma: 'comun' },
-    { packVarianteId: null, packCantidad: null, controlaStock: true },
+    { forma: 'comun', stock: 8 },
+    { packVarianteId: null, packCantidad: null, controlaStock: true, stockInicial: 8 },
   ],
 ])('a change sends %s', (_caso, antes, cambios, cuerpo) => {
   expect(datosDeCambio({ ...antes, ...cambios }, antes)).toEqual(cuerpo);
@@ -46,4 +46,17 @@ test.each<[string, Partial<Borrador>, object]>([
 ])('the stock of a new product goes in %s', (_caso, cambios, cuerpo) => {
   const lotes = [{ vencimiento: '2027-01-31', cantidad: 3 }];
   expect(datosDeAlta({ ...VACIO, stock: 5, lotes, ...cambios })).toMatchObject(cuerpo);
+});
+
+const variante = (talle: string | null, color: string | null, stock: number) => ({
+  ...{ id: 0, talle, color, stock, precioCentavos: null, activo: true, codigos: [] },
+});
+
+test.each<[string, ReturnType<typeof variante>[], Record<string, number>]>([
+  ['those without any', [variante(null, null, 10)], { '|': 4 }],
+  ['those of its size first', [variante(null, null, 10), variante('S', null, 3)], { '|': 7, 'S|': 0 }],
+  ['nothing below zero', [variante(null, null, -2)], { '|': 0 }],
+])('what is loaded of a size and colour leaves of the rest, out of %s', (_, variantes, quedan) => {
+  const celdas = { 'S|Azul': { stock: 4 }, 'M|Azul': { stock: 2 } };
+  expect(Object.fromEntries(sinSuTalle({ ...REMERA, celdas }, { variantes }))).toEqual(quedan);
 });

@@ -158,6 +158,7 @@ export function datosDeCambio(b: Borrador, antes: Borrador): DatosProducto {
     ...cambiados,
     variantes.length > 0 && { variantes },
     Object.keys(precios).length > 0 && { precios },
+    llevaStock(b) && b.stock !== null && { stockInicial: b.stock },
   );
 }
 
@@ -205,6 +206,32 @@ function variantesNuevas(b: Borrador, antes: Borrador) {
     if (stock === null && estaban.has(claveDe(talle, color))) return [];
     return { talle, color, stock: llevaStock(b) ? (stock ?? 0) : 0, codigos: [{ codigo }] };
   });
+}
+
+/**
+ * What stands without a size or a colour, once those that are being loaded have theirs: they come out of it, as far as
+ * it reaches.
+ */
+export function sinSuTalle(
+  b: Borrador,
+  { variantes }: Pick<FichaProducto, 'variantes'>,
+): Map<string, number> {
+  const clave = (v: { talle: string | null; color: string | null }) => claveDe(v.talle, v.color);
+  const deMenos = variantes.filter(
+    (v) => (b.talles.length > 0 && !v.talle) || (b.colores.length > 0 && !v.color),
+  );
+  const hay = new Map(deMenos.filter((v) => v.stock !== 0).map((v) => [clave(v), v.stock]));
+  const estaban = new Set(variantes.map(clave));
+  for (const { talle, color } of combinaciones(b).filter((c) => !estaban.has(clave(c)))) {
+    let faltan = b.celdas[claveDe(talle, color)]?.stock ?? 0;
+    for (const de of [claveDe(talle, ''), claveDe('', color), claveDe('', '')]) {
+      const habia = hay.get(de);
+      if (habia === undefined || faltan <= 0) continue;
+      hay.set(de, Math.max(0, redondear(habia - faltan)));
+      faltan -= Math.max(0, habia);
+    }
+  }
+  return hay;
 }
 
 export function conCodigo({ codigos }: Borrador, nuevo: Codigo): Partial<Borrador> {
