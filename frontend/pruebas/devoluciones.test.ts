@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import { AUTOR, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+const REMERA = '7790000000010';
 
 test('what comes back is worth the same at the till, on the ticket and in its detail, and lowers debts first', async () => {
   const comercio = await comercioConPantallas('bicicleteria');
@@ -57,4 +61,55 @@ test('what comes back is worth the same at the till, on the ticket and in its de
   await registrada(4);
   await dice(cobro.getByLabel('Devuelto')).toContain('100.000');
   await dice(pagina.getByLabel('Venta cobrada')).toMatch(/Baja de sus cuotas\s+\$ 400\.000,00/);
+});
+
+test("a scan gives back what it says: a tray's weight, and the size that the sale has", async () => {
+  const comercio = await comercioConPantallas('supermercado');
+  const { db, dueno } = comercio;
+  await dueno.put('/comercio/funciones', { funcion: 'cambios_devoluciones', usar: true });
+  const queso = producto(db, 'Queso', {
+    unidad: 'kg',
+    precioCentavos: 900_000,
+    codigos: [{ codigo: '715' }],
+  });
+  const remera = producto(db, 'Remera', { precioCentavos: 100_000, codigos: [{ codigo: REMERA }] });
+  const talles = modificarProducto(
+    db,
+    remera.id,
+    { variantes: [{ talle: 'S' }, { talle: 'M' }] },
+    AUTOR,
+    TODAS,
+  );
+  const [, s, m] = talles.variantes.map((v) => v.id);
+  const vender = async (...items: [varianteId: number | undefined, cantidad: number][]) =>
+    (
+      await dueno.post('/ventas', {
+        items: items.map(([varianteId, cantidad]) => ({ varianteId, cantidad })),
+      })
+    ).cuerpo.id;
+  const deUnTalle = await vender([unica(queso), 0.8], [unica(queso), 1.455], [m, 1]);
+  const deDos = await vender([s, 1], [m, 1]);
+
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(
+    comercio,
+    dueno,
+    `/vender?cambio=${deUnTalle}`,
+  );
+  const vuelve = (nombre: string) => pagina.getByLabel(`Cuánto vuelve de ${nombre}`);
+  await vuelve('Remera · M').waitFor();
+  // 1,455 kg.
+  await escanear('2000715014550', REMERA);
+  await expect.poll(() => vuelve('Remera · M').inputValue()).toBe('1');
+  const quesos = (await vuelve('Queso').all()).map((campo) => campo.inputValue());
+  expect(await Promise.all(quesos)).toEqual(['', '1,455']);
+
+  await pagina.goto(`${comercio.url}/vender?cambio=${deDos}`);
+  await vuelve('Remera · M').waitFor();
+  await escanear(REMERA, REMERA);
+  for (const talle of ['m', 's']) {
+    await dice(pagina.getByRole('dialog', { name: 'Remera' })).toContain('Elegí el talle');
+    await teclear(talle);
+    await pulsar('Enter');
+    await expect.poll(() => vuelve(`Remera · ${talle.toUpperCase()}`).inputValue()).toBe('1');
+  }
 });

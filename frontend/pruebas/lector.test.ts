@@ -139,3 +139,30 @@ test('an article of the scale is entered once, and then every label of it sells 
   await otro.escanear('2000123012001');
   await mirarMostrador(otro.pagina).total('$ 1.200,00');
 });
+
+test('what was sold before it came in sizes asks for one since, by its code and by its key', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  const { id, codigo } = await cargar(dueno, 'Remera', 100, '7790000000017');
+  // Two more than there were.
+  await dueno.post('/ventas', { items: [{ varianteId: id, cantidad: 22 }] });
+  const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, dueno, '/vender');
+  const { total, dialogo, registrada } = mirarMostrador(pagina);
+  const tecla = pagina.getByRole('button', { name: /^Remera/ });
+  await tecla.waitFor();
+  await dueno.patch(`/productos/${id}`, { variantes: [{ talle: 'S' }, { talle: 'M' }] });
+
+  for (const [talle, pedir, importe] of [
+    ['s', () => escanear(codigo), '$ 100,00'],
+    ['m', () => tecla.click(), '$ 200,00'],
+  ] as const) {
+    await pedir();
+    await dialogo('Remera');
+    await teclear(talle);
+    await pulsar('Enter');
+    await total(importe);
+  }
+  await pulsar('F9');
+  await registrada(2);
+  expect(await vendido(dueno)).toEqual(['22 Remera', '1 Remera · S, 1 Remera · M']);
+});

@@ -246,6 +246,25 @@ test('garments go on trial and on layaway, and leave the stock once, whatever pa
   expect([m.stock('remera'), m.stock('jean')]).toEqual([4, 3]);
 });
 
+test('a code of all sizes brings back the one that the customer has, and asks only between several', async () => {
+  const m = await mostrador('ropa', '/a-prueba');
+  const { pagina, pulsar, teclear, escanear, dueno, dialogo, leer } = m;
+  const datos = { variantes: ['S', 'M', 'L'].map((talle) => ({ talle, stock: 2 })) };
+  const { variantes } = (await dueno.patch(`/productos/${m.remera.id}`, datos)).cuerpo;
+  const [, s, l] = variantes.map(({ id }: { id: number }) => ({ varianteId: id }));
+  await dueno.post('/pruebas', { cliente: 'Rosa Díaz', items: [s, l] });
+
+  await pagina.getByText('ROSA DÍAZ').waitFor();
+  await escanear(REMERA);
+  await dice(dialogo).toContain('A prueba: ROSA DÍAZ');
+  await escanear(REMERA, REMERA);
+  await dice(dialogo).toContain('Elegí el talle');
+  expect(await dialogo.getByRole('row').count()).toBe(3);
+  await teclear('s');
+  await pulsar('Enter');
+  await expect.poll(async () => (await leer('/pruebas')).abiertas).toEqual([]);
+});
+
 test('garments on trial are charged as they are by then, whichever till took the others back', async () => {
   const m = await mostrador('ropa', '/a-prueba');
   const { pagina, pulsar, escanear, dueno, dialogo, caja, leer } = m;

@@ -8,6 +8,7 @@ import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const [YERBA, FIDEOS, CAJA_DE_FIDEOS] = ['7790387010016', '7790070318398', '17790070318395'];
+const [REMERA, JEAN] = ['7790000000010', '7790000000027'];
 
 test('a stock count with the reader loses and doubles no pass, corrects the stock and is undone', async () => {
   const comercio = await comercioConPantallas();
@@ -95,11 +96,13 @@ test('what was scanned before anybody had loaded it is counted once it is', asyn
   const { id } = (await dueno.post('/recuentos')).cuerpo;
   const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, `/recuento/${id}`);
   await pagina.getByRole('status', { name: 'Último contado' }).waitFor();
-  await escanear(YERBA, FIDEOS, YERBA);
-  await dice(pagina.getByRole('alert')).toMatch(/7790387010016.*2 veces/s);
+  // The last is the scale's label of 1,25 kg.
+  await escanear(YERBA, FIDEOS, YERBA, '2000715012501');
+  await dice(pagina.getByRole('alert')).toMatch(/2000715012501.*7790387010016.*2 veces/s);
   // The shop may have it without that code.
   await dice(pagina.getByRole('alert')).toContain('Buscalo por el nombre o cargalo');
   for (const [nombre, contado] of [
+    ['Queso', '1,25 kg'],
     ['Yerba', 2],
     ['Fideos', 1],
   ]) {
@@ -110,6 +113,48 @@ test('what was scanned before anybody had loaded it is counted once it is', asyn
       new RegExp(`^${contado}\\s+${nombre}`),
     );
   }
+  expect(await pagina.getByRole('alert').count()).toBe(0);
+});
+
+test('a code of several sizes asks which one is counted, and keeps nothing waiting', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { db, dueno } = comercio;
+  // Sold before anybody counted it, and it came in sizes later.
+  const remera = producto(db, 'Remera', { codigos: [{ codigo: REMERA }] });
+  moverStock(db, unica(remera), -2, causa('venta'));
+  const datos = { variantes: ['S', 'M', 'L'].map((talle) => ({ talle, stock: 4 })) };
+  await dueno.patch(`/productos/${remera.id}`, datos);
+  producto(db, 'Jean', { codigos: [{ codigo: JEAN }] });
+  const { id } = (await dueno.post('/recuentos')).cuerpo;
+  const { pagina, pulsar, teclear, escanear, barreras } = await puestoDe(comercio, dueno, `/recuento/${id}`);
+  const ultimo = pagina.getByRole('status', { name: 'Último contado' });
+  await ultimo.waitFor();
+
+  await escanear(REMERA, JEAN, REMERA);
+  const pregunta = pagina.getByRole('dialog', { name: 'Remera' });
+  await dice(pregunta).toContain('Elegí el talle');
+  await dice(ultimo).toMatch(/^1\s+Jean/);
+  expect(await pregunta.getByRole('row').count()).toBe(4);
+  expect(await barreras()).toEqual([]);
+  for (const talle of ['m', 'l']) {
+    await teclear(talle);
+    await pulsar('Enter');
+    await dice(ultimo).toMatch(new RegExp(`^1\\s+Remera · ${talle}`, 'i'));
+  }
+  await expect.poll(() => pagina.getByRole('dialog').count()).toBe(0);
+
+  // What was loaded for a code is counted, though none of its sizes was given that code.
+  await escanear(YERBA);
+  await dice(pagina.getByRole('alert')).toContain('Cargarlo');
+  await pulsar('F2');
+  await pagina.getByLabel('Nombre', { exact: true }).and(pagina.locator(':focus')).waitFor();
+  await teclear('Medias\n900');
+  await pagina.getByRole('button', { name: 'S a XXL' }).click();
+  await pulsar('Control+Enter');
+  await dice(pagina.getByRole('dialog', { name: 'Medias' })).toContain('Elegí el talle');
+  await teclear('xl');
+  await pulsar('Enter');
+  await dice(ultimo).toMatch(/^1\s+Medias · XL/);
   expect(await pagina.getByRole('alert').count()).toBe(0);
 });
 

@@ -126,6 +126,20 @@ export function leerCodigoBalanza(codigo: string, balanza = BALANZA_POR_DEFECTO)
   return { codigoArticulo, importeCentavos: balanza.decimalesImporte === 2 ? valor : valor * 100 };
 }
 
+/** What a scale's label weighs. An amount is turned back into the weight that it was worked out from. */
+export const pesoDe = (etiqueta: LecturaBalanza, precioCentavos: number): number =>
+  'cantidad' in etiqueta ? etiqueta.cantidad : redondear(etiqueta.importeCentavos / precioCentavos);
+
+/** How much of an article one scan is. */
+export function cuantoLeyo(
+  etiqueta: LecturaBalanza | undefined,
+  unidad: Unidad,
+  precioCentavos: number,
+): number {
+  const peso = etiqueta && unidad !== 'u' ? pesoDe(etiqueta, precioCentavos) : 1;
+  return Number.isFinite(peso) ? peso : 1;
+}
+
 /** A roll product's stock as the shop sees it: whole rolls, and what is left of the one that was started. */
 export function partirRollos(stock: number, largo: number): { rollosEnteros: number; empezado: number } {
   if (!(largo > 0 && stock > 0)) return { rollosEnteros: 0, empezado: 0 };

@@ -3,13 +3,15 @@ import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { enMayuscula, formatearDinero, juntar } from '#shared/formato.ts';
+import { enMayuscula, formatearDinero, juntar, redondear } from '#shared/formato.ts';
+import { cuantoLeyo } from '#shared/productos.ts';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Elegir, type Opcion, type PropsDelCampo, useHallados } from '@/nucleo/componentes/Elegir.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
+import { preguntar } from '@/nucleo/componentes/preguntar.ts';
 import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
@@ -17,19 +19,22 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import {
   type Articulo,
   articuloDe,
+  articuloLeido,
   decirStock,
+  type Leido,
+  suyosEntre,
   talleYColorEn,
-  varianteSegura,
+  type Variante,
   variantesCon,
   variantesEnUso,
 } from './articulos.ts';
 import { CargarProducto, type PorCargar, porCargar } from './CargarProducto.tsx';
-import { leerFicha, leerProducto } from './leer.ts';
+import { leerElegido, leerProducto } from './leer.ts';
 import { conVeces, sacarVeces, type Veces } from './veces.tsx';
 
-interface Props<T> extends PropsDelCampo {
+interface Props<T, Como extends unknown[]> extends PropsDelCampo {
   /** The form waits for what it gives, before it is sent. */
-  alElegir(elegido: T, buscado: string, cuantos?: number): unknown;
+  alElegir(elegido: T, ...como: Como): unknown;
   /** It goes into a list, where "10*cable" are ten. */
   conCantidad?: boolean;
   elegido?: string;
@@ -44,9 +49,11 @@ interface Props<T> extends PropsDelCampo {
   otra?(escrito: string): Omit<Opcion, 'clave'>;
 }
 
+type ComoSeHallo = [buscado: string, cuantos: Veces];
+
 /** Finds a whole product by its name or its code. */
-export function ElegirProducto(props: Props<ResumenProducto>) {
-  return <Buscar {...props} alLeer={props.alElegir} />;
+export function ElegirProducto(props: Props<ResumenProducto, ComoSeHallo>) {
+  return <Buscar {...props} alLeer={({ producto }, ...como) => props.alElegir(producto, ...como)} />;
 }
 
 /** `alLeer` takes what was scanned, or loaded just now. */
@@ -59,9 +66,7 @@ function Buscar({
   yaSeSabe,
   otra,
   ...campo
-}: Props<ResumenProducto> & {
-  alLeer(producto: FichaProducto, buscado: string, cuantos?: number): unknown;
-}) {
+}: Props<ResumenProducto, ComoSeHallo> & { alLeer(leido: Leido, ...como: ComoSeHallo): unknown }) {
   const { decir, puede } = useSesion();
   const [nuevo, cargar] = useState<PorCargar | null>(null);
   const carga = puede('productos', 'editar');
@@ -76,7 +81,7 @@ function Buscar({
       ponerVeces(cuantos);
       cargar({ codigo });
     };
-    leerProducto(codigo, (...leido) => alLeer(...leido, cuantos), carga ? cargarlo : undefined);
+    leerProducto(codigo, (leido) => alLeer(leido, codigo, cuantos), carga ? cargarlo : undefined);
   }
   useLector(conLector ? leer : null);
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
@@ -120,10 +125,11 @@ function Buscar({
           inicial={{ ...yaSeSabe, nombre: yaSeSabe?.nombre || nuevo.nombre || '' }}
           desde={{
             aviso: avisoAlCargar,
-            alCargar(producto) {
+            alCargar({ id }) {
               // At once: nothing under an open dialog takes the focus.
               flushSync(() => cargar(null));
-              leerAntesDeMandar(Promise.resolve().then(() => alLeer(producto, '', sacar())));
+              const { codigo = '' } = nuevo;
+              leerAntesDeMandar(leerElegido(id, codigo).then((leido) => alLeer(leido, codigo, sacar())));
             },
             alCerrar: () => cargar(null),
           }}
@@ -147,56 +153,67 @@ export function opcionesDeProductos(
   }));
 }
 
-/** Finds one article, asking for its size and colour if need be. */
-export function ElegirArticulo({ alElegir, ...campo }: Props<Articulo>) {
-  const [dudoso, setDudoso] = useState<{
-    producto: FichaProducto;
-    buscado: string;
-    cuantos: Veces;
-  } | null>(null);
-
-  function tomar(producto: FichaProducto, buscado: string, cuantos: Veces): unknown {
-    const variante = varianteSegura(producto, buscado);
-    if (variante) return alElegir(articuloDe(producto, variante), buscado, cuantos);
-    return setDudoso({ producto, buscado, cuantos });
+/** Finds one article, asking for its size and colour if need be. Tells how much of it, where that was typed or a scale weighed it. */
+export function ElegirArticulo({ alElegir, ...campo }: Props<Articulo, [cuantos?: number]>) {
+  function tomar(leido: Leido, buscado: string, veces: Veces): unknown {
+    const { producto, balanza } = leido;
+    function tomarlo(articulo: Articulo): unknown {
+      const pesado = balanza && cuantoLeyo(balanza, producto.unidad, articulo.precioCentavos);
+      return alElegir(articulo, pesado ? redondear(pesado * (veces ?? 1)) : veces);
+    }
+    const articulo = articuloLeido(leido);
+    if (articulo) return tomarlo(articulo);
+    // The form waits for what is being read, and not for this answer.
+    preguntarTalle(producto, { buscado }).then(
+      (elegido) => elegido && leerAntesDeMandar(Promise.resolve(elegido).then(tomarlo)),
+    );
   }
-
   return (
-    <>
-      <Buscar
-        alElegir={({ id }, ...buscado) =>
-          leerAntesDeMandar(leerFicha(id).then((ficha) => tomar(ficha, ...buscado)))
-        }
-        alLeer={tomar}
-        {...campo}
-      />
-      {dudoso && (
-        <ElegirVariante
-          producto={dudoso.producto}
-          buscado={dudoso.buscado}
-          alCerrar={() => setDudoso(null)}
-          alElegir={(articulo) => {
-            setDudoso(null);
-            leerAntesDeMandar(Promise.resolve().then(() => alElegir(articulo, '', dudoso.cuantos)));
-          }}
-        />
-      )}
-    </>
+    <Buscar
+      alElegir={({ id }, buscado, veces) =>
+        leerAntesDeMandar(leerElegido(id, buscado).then((leido) => tomar(leido, buscado, veces)))
+      }
+      alLeer={tomar}
+      {...campo}
+    />
   );
 }
 
-interface PropsVariante {
-  producto: FichaProducto;
+interface Talles {
+  /** Unless it may be any that is in use. */
+  entre?: readonly Variante[];
   /** What it was found by, which may have said its size. */
-  buscado?: string;
+  buscado?: string | undefined;
+}
+
+/** One question after the other. Undefined when nobody said it. */
+export const preguntarTalle = (producto: FichaProducto, talles?: Talles) =>
+  preguntar<Articulo>((responder) => (
+    <ElegirVariante producto={producto} {...talles} alElegir={responder} alCerrar={() => responder()} />
+  ));
+
+/** Of these lines, those of the article that was scanned. None when it isn't there; undefined when nobody said its size. */
+export async function elegirEntre<T extends { varianteId: number }>(
+  leido: Leido,
+  renglones: readonly T[],
+): Promise<T[] | undefined> {
+  const suyos = suyosEntre(leido, renglones);
+  const entre = leido.producto.variantes.filter((v) => suyos.some((r) => r.varianteId === v.id));
+  if (entre.length <= 1) return suyos;
+  const elegido = await preguntarTalle(leido.producto, { entre });
+  return elegido && suyos.filter((r) => r.varianteId === elegido.variante.id);
+}
+
+interface PropsVariante extends Talles {
+  producto: FichaProducto;
   alElegir(articulo: Articulo): void;
   alCerrar(): void;
 }
 
-export function ElegirVariante({ producto, buscado: antes = '', alElegir, alCerrar }: PropsVariante) {
+export function ElegirVariante({ producto, entre, buscado: antes = '', alElegir, alCerrar }: PropsVariante) {
   const { decir } = useSesion();
   const [buscado, setBuscado] = useState(() => talleYColorEn(antes, producto));
-  const variantes = variantesEnUso(producto);
+  const variantes = entre ?? variantesEnUso(producto);
   const conTalle = variantes.some((v) => v.talle);
   const conColor = variantes.some((v) => v.color);
   const partes = [conTalle && 'talle', conColor && 'color'].filter(Boolean);

@@ -1,4 +1,5 @@
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -25,26 +26,46 @@ export function articuloDe(producto: FichaProducto, variante: Variante): Articul
   };
 }
 
-export const variantesActivas = ({ variantes }: Pick<FichaProducto, 'variantes'>) =>
-  variantes.filter((v) => v.activo);
+/** What was scanned, or picked by what somebody typed. Without a `varianteId` they still have to say the size or colour. */
+export interface Leido extends CodigoLeido {
+  producto: FichaProducto;
+}
 
-/** What the product was before it came in sizes stays as a variant without any: it counts only while some is left. */
-export function variantesEnUso(producto: Pick<FichaProducto, 'variantes'>): Variante[] {
-  const activas = variantesActivas(producto);
-  const enUso = activas.filter((v) => v.talle || v.color || v.stock !== 0);
-  return enUso.length > 0 ? enUso : activas;
+export function articuloLeido({ producto, varianteId }: Leido): Articulo | undefined {
+  const variante = producto.variantes.find((v) => v.id === varianteId);
+  return variante && articuloDe(producto, variante);
 }
 
 /**
- * The only variant there is, the one that carries the code, or the only one that the words name. Otherwise somebody has
- * to choose: a code that the product had before it came in sizes says nothing of the size.
+ * The lines that may be what was scanned. What left the shop before it came in sizes has none there, and may be any.
  */
+export function suyosEntre<T extends { varianteId: number }>(
+  { producto, varianteId }: { producto: Pick<FichaProducto, 'variantes'>; varianteId: number | null },
+  renglones: readonly T[],
+): T[] {
+  const deEsas = (variantes: readonly Variante[]) =>
+    renglones.filter((r) => variantes.some((v) => v.id === r.varianteId));
+  if (varianteId === null) return deEsas(producto.variantes);
+  const exactos = renglones.filter((r) => r.varianteId === varianteId);
+  return exactos.length > 0 ? exactos : deEsas(producto.variantes.filter((v) => !conTalleOColor(v)));
+}
+
+const conTalleOColor = ({ talle, color }: Variante) => Boolean(talle || color);
+
+export const variantesActivas = ({ variantes }: Pick<FichaProducto, 'variantes'>) =>
+  variantes.filter((v) => v.activo);
+
+/** What can be chosen. What the product was before it came in sizes stays without any, and is there only while some is left. */
+export function variantesEnUso(producto: Pick<FichaProducto, 'variantes'>): Variante[] {
+  const activas = variantesActivas(producto);
+  const enUso = activas.filter((v) => conTalleOColor(v) || v.stock > 0);
+  return enUso.length > 0 ? enUso : activas;
+}
+
+/** The only variant there is, or the only one that the words name. Otherwise somebody has to choose. */
 export function varianteSegura(producto: ConNombre, escrito = ''): Variante | undefined {
   const variantes = variantesEnUso(producto);
   if (variantes.length === 1) return variantes[0];
-  const codigo = escrito.trim().toUpperCase();
-  const portadora = producto.variantes.find((v) => v.codigos.some((c) => c.codigo.toUpperCase() === codigo));
-  if (portadora) return variantes.find((v) => v.id === portadora.id);
   const dicho = talleYColorEn(escrito, producto);
   const [primera, ...otras] = dicho ? variantesCon(dicho, variantes) : [];
   return otras.length === 0 ? primera : undefined;

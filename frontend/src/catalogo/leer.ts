@@ -2,24 +2,46 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { leerAntesDeMandar, siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
+import { type Leido, varianteSegura } from './articulos.ts';
 
 export const leerFicha = (productoId: number) => api.get<FichaProducto>(`/productos/${productoId}`);
 
 export const buscarCodigo = (codigo: string) => api.get<CodigoLeido>('/productos/leer-codigo', { c: codigo });
 
-/** For a scan: hands over its product. When there is none it says so, unless somebody knows what to do then. */
-export function leerProducto(
-  codigo: string,
-  tomar: (producto: FichaProducto, codigo: string) => unknown,
-  siNoEsta?: () => void,
-): void {
-  const lectura = buscarCodigo(codigo).then(({ producto }) => {
-    if (producto) return tomar(producto, codigo);
-    if (siNoEsta && !siguioEscribiendo()) return siNoEsta();
-    throw new ErrorApi(
-      `No encontramos el código ${codigo}.`,
-      siNoEsta && 'Si es nuevo, pasalo otra vez y cargalo.',
-    );
-  });
+export class CodigoDesconocido extends ErrorApi {
+  readonly codigo: string;
+
+  constructor(codigo: string, comoSeguir?: string) {
+    super(`No encontramos el código ${codigo}.`, comoSeguir);
+    this.codigo = codigo;
+  }
+}
+
+/** The same, where there has to be a product of that code. */
+export async function leerCodigo(codigo: string, comoSeguir?: string): Promise<Leido> {
+  const { producto, ...dicho } = await buscarCodigo(codigo);
+  if (!producto) throw new CodigoDesconocido(codigo, comoSeguir);
+  return { ...dicho, producto };
+}
+
+/** Of a product that was picked: it may have been found by a code, or by words that name its size. */
+export async function leerElegido(productoId: number, escrito = ''): Promise<Leido> {
+  const [ficha, leido] = await Promise.all([
+    leerFicha(productoId),
+    escrito ? buscarCodigo(escrito) : undefined,
+  ]);
+  if (leido?.producto?.id === productoId) return { ...leido, producto: leido.producto };
+  return { producto: ficha, varianteId: varianteSegura(ficha, escrito)?.id ?? null };
+}
+
+/** For a scan: hands over what it says. When no product has the code it says so, unless somebody knows what to do then. */
+export function leerProducto(codigo: string, tomar: (leido: Leido) => unknown, siNoEsta?: () => void): void {
+  const lectura = leerCodigo(codigo, siNoEsta && 'Si es nuevo, pasalo otra vez y cargalo.').then(
+    tomar,
+    (error) => {
+      if (!siNoEsta || siguioEscribiendo() || !(error instanceof CodigoDesconocido)) throw error;
+      siNoEsta();
+    },
+  );
   leerAntesDeMandar(lectura);
 }

@@ -93,7 +93,7 @@ export default function Ventas() {
   useLector((codigo) => {
     const ventaId = ventaDelCodigo(codigo);
     if (ventaId) ir(`/ventas/${ventaId}`);
-    else leerProducto(codigo, ({ nombre }) => setQ(nombre));
+    else leerProducto(codigo, ({ producto }) => setQ(producto.nombre));
   });
 
   const verTodas = () => {

@@ -13,22 +13,23 @@ const contados = async (db: Base, id: number) =>
 
 test('printed again, the sheet keeps every number and puts what is new at the end', () => {
   const db = baseConDueno();
-  const { id: fideos, categoriaId } = producto(db, 'fideos', { categoriaNueva: 'Almacén' });
+  const fideos = producto(db, 'fideos', { categoriaNueva: 'Almacén' });
+  const { categoriaId } = fideos;
   const yerba = producto(db, 'Yerba', { categoriaId, codigos: [{ codigo: '779' }], unidad: 'kg' });
-  producto(db, 'Arroz', { categoriaId });
+  const arroz = producto(db, 'Arroz', { categoriaId });
   producto(db, 'Jabón', { categoriaNueva: 'Limpieza' });
   const id = abrir(db, { categoriaId });
   expect(hojaRecuento(db, id)).toEqual({
     nombre: 'Almacén',
     creado: expect.any(String),
     renglones: [
-      { numero: 1, nombre: 'Arroz', codigo: null, unidad: 'u' },
-      { numero: 2, nombre: 'fideos', codigo: null, unidad: 'u' },
-      { numero: 3, nombre: 'Yerba', codigo: '779', unidad: 'kg' },
+      { numero: 1, varianteId: unica(arroz), nombre: 'Arroz', codigo: null, unidad: 'u' },
+      { numero: 2, varianteId: unica(fideos), nombre: 'fideos', codigo: null, unidad: 'u' },
+      { numero: 3, varianteId: unica(yerba), nombre: 'Yerba', codigo: '779', unidad: 'kg' },
     ],
   });
 
-  cambiarActivo(db, fideos, false, AUTOR);
+  cambiarActivo(db, fideos.id, false, AUTOR);
   modificarProducto(db, yerba.id, { nombre: 'Azafrán' }, AUTOR, TODAS);
   producto(db, 'Aceite', { categoriaId, variantes: [{ talle: 'M' }, { talle: 'L' }] });
   const reimpresa = [
@@ -104,9 +105,12 @@ test('what nobody recognises comes with the articles it may be, the one of its n
   const { db, id, remera, numero } = conHoja();
   for (const sabor of ['suave', 'fuerte', 'torrado', 'molido', 'descafeinado']) producto(db, `Café ${sabor}`);
   contar(db, id, { varianteId: remera, cantidad: 3 });
-  const [conNumero, sinNumero] = await resolverRecuento(db, id, [
+  const medias = producto(db, 'Medias', { codigos: [{ codigo: '7794' }] });
+  modificarProducto(db, medias.id, { variantes: [{ talle: 'S' }, { talle: 'L' }] }, AUTOR, TODAS);
+  const [conNumero, sinNumero, sinTalle] = await resolverRecuento(db, id, [
     { numero: numero('Remera lisa · M · Negro'), descripcion: ' café suelto ', cantidad: '2,5' },
     { descripcion: 'café molido bueno', cantidad: '??' },
+    { descripcion: 'medias', codigo: '7794' },
   ]);
   expect(conNumero).toMatchObject({ fila: 1, texto: 'café suelto', cantidad: 2.5, articulo: null });
   expect(conNumero?.sugerencias[0]).toEqual({
@@ -117,6 +121,7 @@ test('what nobody recognises comes with the articles it may be, the one of its n
     contado: 3,
   });
   const sugeridos = (renglon: typeof conNumero) => renglon?.sugerencias.map((s) => s.nombre);
+  expect([sinTalle?.articulo, sugeridos(sinTalle)]).toEqual([null, ['Medias · L', 'Medias · S']]);
   expect(sugeridos(conNumero)?.slice(1)).toEqual(['Café descafeinado', 'Café fuerte', 'Café molido']);
   expect(sinNumero).toMatchObject({ fila: 2, numero: null, cantidad: null });
   expect(sugeridos(sinNumero)).toEqual(['Café molido']);

@@ -6,8 +6,11 @@ import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db
 import { pedirLectura } from '../archivos/lectura.ts';
 import { type Campos, campos, decimalDe, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
 import { crearRespiro, type Respiro } from '../nucleo/respiro.ts';
+import { VARIANTE_DICHA } from './codigos.ts';
 import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from './parecido.ts';
+import { queDice } from './productos/leerCodigo.ts';
 import {
   anotarContado,
   delSector,
@@ -28,7 +31,7 @@ import { CODIGO } from './variantes.ts';
 export interface HojaRecuento {
   nombre: string;
   creado: string;
-  renglones: { numero: number; nombre: string; codigo: string | null; unidad: Unidad }[];
+  renglones: { numero: number; varianteId: number; nombre: string; codigo: string | null; unidad: Unidad }[];
 }
 
 /** Printed again, every article keeps its number: half of the shop may be counted on the first print. */
@@ -38,9 +41,11 @@ export function hojaRecuento(db: Base, id: number): HojaRecuento {
     numerarNuevos(db, abierto);
     return abierto;
   });
-  const renglones = filas<FilaNombre & { numero: number; unidad: string; codigo: string | null }>(
+  const renglones = filas<
+    FilaNombre & { numero: number; varianteId: number; unidad: string; codigo: string | null }
+  >(
     db,
-    sql`SELECT h.numero, p.nombre AS producto, v.talle, v.color, p.unidad, ${CODIGO} AS codigo
+    sql`SELECT h.numero, v.id AS varianteId, p.nombre AS producto, v.talle, v.color, p.unidad, ${CODIGO} AS codigo
         FROM recuento_hoja h JOIN variantes v ON v.id = h.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE h.recuento_id = ${id} AND v.activo = 1 AND p.activo = 1 ORDER BY h.numero`,
   );
@@ -50,8 +55,9 @@ export function hojaRecuento(db: Base, id: number): HojaRecuento {
   return {
     nombre: recuento.nombre,
     creado: recuento.creado,
-    renglones: renglones.map(({ numero, codigo, unidad, ...nombre }) => ({
+    renglones: renglones.map(({ numero, varianteId, codigo, unidad, ...nombre }) => ({
       numero,
+      varianteId,
       nombre: nombreDe(nombre),
       codigo,
       unidad: unidadDe(unidad),
@@ -182,10 +188,7 @@ function reconocer(
   deLaHoja: ArticuloLeido | undefined,
 ): Reconocido | undefined {
   if (deLaHoja && nombra(escrito, deLaHoja.nombre)) return conComo(deLaHoja, 'numero');
-  const delCodigo = dato<number>(
-    db,
-    sql`SELECT variante_id FROM codigos WHERE codigo = ${codigo} AND activo = 1`,
-  );
+  const delCodigo = queDice(db, codigo, funcionesActivas(db))?.varianteId ?? undefined;
   const recordada = dato<number>(
     db,
     sql`SELECT variante_id FROM recuento_equivalencias WHERE texto = ${claveDeLoEscrito(escrito)}`,
@@ -237,6 +240,7 @@ function leerArticulo(db: Base, recuentoId: number, varianteId = 0): ArticuloLei
 
 /** The names of the whole shop, taken apart once for all the lines. */
 interface Nombres {
+  /** Those that say the size, where there are several. */
   exactos: ReadonlyMap<string, number>;
   todos: readonly { varianteId: number; nombre: string; preparado: TextoPreparado }[];
 }
@@ -248,17 +252,17 @@ async function prepararNombres(db: Base, respirar: Respiro): Promise<Nombres> {
   const todos: Nombres['todos'][number][] = [];
   for (;;) {
     // CROSS JOIN: starting from the products, each turn would read them all.
-    const tanda = filas<FilaNombre & { varianteId: number }>(
+    const tanda = filas<FilaNombre & { varianteId: number; dicha: 0 | 1 | null }>(
       db,
-      sql`SELECT v.id AS varianteId, p.nombre AS producto, v.talle, v.color
+      sql`SELECT v.id AS varianteId, p.nombre AS producto, v.talle, v.color, ${VARIANTE_DICHA} = v.id AS dicha
           FROM variantes v CROSS JOIN productos p ON p.id = v.producto_id
           WHERE v.id > ${todos.at(-1)?.varianteId ?? 0} AND ${SE_CUENTA}
           ORDER BY v.id LIMIT ${ARTICULOS_POR_TURNO}`,
     );
     if (tanda.length === 0) return { exactos, todos };
-    for (const { varianteId, ...suNombre } of tanda) {
+    for (const { varianteId, dicha, ...suNombre } of tanda) {
       const nombre = normalizarBusqueda(nombreDe(suNombre));
-      if (!exactos.has(nombre)) exactos.set(nombre, varianteId);
+      if (dicha && !exactos.has(nombre)) exactos.set(nombre, varianteId);
       todos.push({ varianteId, nombre, preparado: prepararTexto(nombre) });
     }
     await respirar();

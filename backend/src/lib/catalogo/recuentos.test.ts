@@ -1,16 +1,18 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno, causa, producto, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { quizasYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { dato, filas, sql } from '../../db/sql.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from '../ventas/anular.ts';
 import { ajustarStock } from './cuantosHay.ts';
 import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
+import { modificarProducto } from './productos/guardar.ts';
 import {
   aplicarRecuento,
   contar,
@@ -299,6 +301,8 @@ test('what cannot be counted is refused, an empty quantity above all', async () 
   const db = baseConDueno();
   const lata = unica(producto(db, 'Lata', { stockInicial: 12 }));
   producto(db, 'Pack x 6', { packVarianteId: lata, packCantidad: 6, codigos: [{ codigo: '66' }] });
+  const medias = producto(db, 'Medias', { codigos: [{ codigo: '77' }] });
+  modificarProducto(db, medias.id, { variantes: [{ talle: 'S' }, { talle: 'L' }] }, AUTOR, TODAS);
   const id = abrir(db);
   contar(db, id, { varianteId: lata, cantidad: 12 });
 
@@ -313,12 +317,22 @@ test('what cannot be counted is refused, an empty quantity above all', async () 
     ]),
     [{ codigo: '66' }, 'Pack x 6 no tiene stock propio.'],
     [{ codigo: '99' }, 'No encontramos el código 99.'],
+    [{ codigo: '77' }, 'El código 77 es de varios talles o colores.'],
     [{ codigo: ' ' }, 'Pasá el lector o elegí el {producto}.'],
     [{ varianteId: 999 }, 'No encontramos ese {producto}.'],
     [{ varianteId: 'x' }, 'No encontramos eso.'],
   ];
   for (const [datos, mensaje] of casos) expect(() => contar(db, id, datos)).toThrow(mensaje);
-  expect((await detalleRecuento(db, id)).items.map((i) => i.contado)).toEqual([12]);
+  expect((await detalleRecuento(db, id)).items.map((i) => i.contado)).toEqual([12, null, null]);
+});
+
+test("a scale's label adds what it weighs", () => {
+  const db = baseConDueno();
+  guardarAjuste(db, 'rubro', 'kiosco');
+  producto(db, 'Queso', { unidad: 'kg', codigos: [{ codigo: '715' }] });
+  const id = abrir(db);
+  for (const codigo of ['2000715012501', '2000715004001']) contar(db, id, { codigo });
+  expect(contar(db, id, { codigo: '715' })).toMatchObject({ nombre: 'Queso', contado: 2.65 });
 });
 
 test('halves may add up while counting, but only whole pieces become stock', () => {

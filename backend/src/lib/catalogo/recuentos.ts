@@ -1,5 +1,5 @@
 import { cuantos, haceDias, redondear, texto } from '#shared/formato.ts';
-import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
+import { cuantoLeyo, etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import {
   afueraDe,
   diferenciaDe,
@@ -33,9 +33,11 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
 import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
+import { VARIANTE_DICHA } from './codigos.ts';
 import { alDecirCuantosHay, controlarStockPropio, deshacerSeguidos } from './cuantosHay.ts';
 import {
   entroDesde,
@@ -44,6 +46,7 @@ import {
   NADA_MOVIDO,
   vistoDespues,
 } from './movidoDespues.ts';
+import { queDice } from './productos/leerCodigo.ts';
 import { cuantosCorrigio, loCorregido, loCorregidoSinFrenar } from './recuentosCerrados.ts';
 import {
   activarPerdidas,
@@ -54,7 +57,7 @@ import {
   moverStock,
   referenciaRecuento,
 } from './stock.ts';
-import { CODIGO } from './variantes.ts';
+import { CODIGO, nombreVariante, precioDeVariante } from './variantes.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 
@@ -279,8 +282,9 @@ function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
   };
 }
 
-/** What has stock that can be counted. */
-export const SE_CUENTA = sql`v.activo = 1 AND p.activo = 1 AND p.controla_stock = 1`;
+/** What has stock that can be counted. What stands without a size, where the product has them, only while there is some. */
+export const SE_CUENTA = sql`
+  v.activo = 1 AND p.activo = 1 AND p.controla_stock = 1 AND (v.stock <> 0 OR ${VARIANTE_DICHA} = v.id)`;
 
 export const ORDEN_DE_GONDOLA = sql`${alfabetico(sql`p.nombre`)}, v.talle, v.color, v.id`;
 
@@ -297,15 +301,15 @@ function sinContar(recuento: Recuento): Sql {
 
 // --- Counting ------------------------------------------------------------------------------------
 
-/** One pass of the reader adds 1; in the mode `fijar` the quantity replaces what was counted. */
+/** One pass of the reader adds 1, or what a scale's label weighs; in the mode `fijar` the quantity replaces what was counted. */
 export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
   return transaccion(db, () => {
     recuentoAbierto(db, id);
-    const varianteId =
+    const { varianteId, cantidad } =
       datos.varianteId == null
-        ? varianteDelCodigo(db, texto(datos.codigo).trim())
-        : idDelCamino(datos.varianteId);
-    anotarContado(db, id, varianteId, datos);
+        ? leerPasada(db, texto(datos.codigo).trim())
+        : { varianteId: idDelCamino(datos.varianteId) };
+    anotarContado(db, id, varianteId, datos, cantidad);
     return leerItem(db, id, varianteId);
   });
 }
@@ -314,10 +318,16 @@ export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
  * In a count that is open, inside the caller's transaction. `datos` is {cantidad, modo, sigue, empezado}: what is added
  * to a count, or with `sigue` stands for it, goes on from its first pass, and what moved since then concerns it all.
  */
-export function anotarContado(db: Base, id: number, varianteId: number, datos: Campos): void {
+export function anotarContado(
+  db: Base,
+  id: number,
+  varianteId: number,
+  datos: Campos,
+  deUnaPasada = 1,
+): void {
   controlarStockPropio(db, varianteId);
   const fijar = datos.modo === 'fijar';
-  const cuanto = !fijar && estaVacio(datos.cantidad) ? 1 : leerContado(datos.cantidad);
+  const cuanto = !fijar && estaVacio(datos.cantidad) ? deUnaPasada : leerContado(datos.cantidad);
   if (Number.isNaN(cuanto)) throw new ErrorUsuario(REVISAR_CONTADO);
   const sigue = !fijar || datos.sigue === true;
   const llevaba = sigue ? yaContado(db, id, varianteId) : undefined;
@@ -376,21 +386,22 @@ export function leerContado(valor: unknown): number {
   return contado >= 0 && contado <= MAXIMO_CONTADO ? contado : Number.NaN;
 }
 
-function varianteDelCodigo(db: Base, codigo: string): number {
+function leerPasada(db: Base, codigo: string): { varianteId: number; cantidad?: number } {
   if (!codigo) throw new ErrorUsuario('Pasá el lector o elegí el {producto}.');
-  const varianteId = dato<number>(
-    db,
-    sql`SELECT v.id FROM codigos c JOIN variantes v ON v.id = c.variante_id
-        WHERE c.codigo = ${codigo} AND c.activo = 1 AND v.activo = 1`,
-  );
-  if (varianteId === undefined) {
+  const dicho = queDice(db, codigo, funcionesActivas(db));
+  if (!dicho) {
     throw new ErrorUsuario(
       `No encontramos el código ${codigo}.`,
       'Buscalo por el nombre o cargalo como {producto} nuevo.',
       404,
     );
   }
-  return varianteId;
+  const { varianteId, balanza } = dicho;
+  if (varianteId === null) {
+    throw new ErrorUsuario(`El código ${codigo} es de varios talles o colores.`, 'Elegí cuál contaste.');
+  }
+  const { unidad } = nombreVariante(db, varianteId);
+  return { varianteId, cantidad: cuantoLeyo(balanza, unidad, precioDeVariante(db, varianteId) ?? 0) };
 }
 
 function yaContado(db: Base, id: number, varianteId: number) {

@@ -3,7 +3,7 @@ import { IconTag, IconTags } from '@tabler/icons-react';
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import { formatearNumero, juntar } from '#shared/formato.ts';
 import { ElegirProducto } from '@/catalogo/ElegirProducto.tsx';
-import { leerFicha } from '@/catalogo/leer.ts';
+import { leerElegido } from '@/catalogo/leer.ts';
 import { type Consulta, useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
@@ -51,8 +51,8 @@ export function ListaEtiquetas({ etiquetas, consulta }: Props) {
             data-autofocus
             flex="1 1 10rem"
             conCantidad
-            alElegir={({ id }, ...buscado) =>
-              leerFicha(id).then((ficha) => agregarUno(ficha, ...buscado), avisarFalla)
+            alElegir={({ id }, buscado, cuantas) =>
+              leerElegido(id, buscado).then((leido) => agregarUno(leido, cuantas), avisarFalla)
             }
           />
           <Boton

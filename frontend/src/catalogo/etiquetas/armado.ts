@@ -1,7 +1,7 @@
 import type { Etiqueta } from '#servidor/lib/catalogo/etiquetas.ts';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { ETIQUETAS_MAXIMO } from '#shared/limites.ts';
-import { varianteSegura, variantesEnUso } from '@/catalogo/articulos.ts';
+import { type Leido, variantesEnUso } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { token } from '@/nucleo/api/cliente.ts';
 import { celda } from '@/nucleo/celda.ts';
@@ -33,11 +33,14 @@ export async function agregarProductos(productoIds: readonly number[]): Promise<
 }
 
 /** Each pass of the reader, and each choice by name, asks for one label more. */
-export function agregarUno(producto: FichaProducto, codigo: string, cuantas = 1): void {
-  const segura = varianteSegura(producto, codigo);
-  const copias = (segura && lote.leer().get(segura.id)) ?? 0;
-  agregarVariantes((segura ? [segura] : variantesEnUso(producto)).map((v) => v.id));
-  if (segura && lote.leer().has(segura.id)) lote.poner(conCopias(lote.leer(), segura.id, copias + cuantas));
+export function agregarUno({ producto, varianteId }: Leido, cuantas = 1): void {
+  if (varianteId === null) {
+    agregarVariantes(variantesEnUso(producto).map((v) => v.id));
+    return;
+  }
+  const copias = lote.leer().get(varianteId) ?? 0;
+  agregarVariantes([varianteId]);
+  if (lote.leer().has(varianteId)) lote.poner(conCopias(lote.leer(), varianteId, copias + cuantas));
 }
 
 /** The products whose price is on show everywhere, once these labels are stuck on. */

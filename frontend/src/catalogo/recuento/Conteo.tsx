@@ -56,7 +56,7 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
   const [elegida, setVista] = useState<keyof typeof VISTAS>();
   const [escribiendo, setEscribiendo] = useState<ItemRecuento | null>(null);
   const [aplicando, setAplicando] = useState(false);
-  useLector(seCuenta ? (codigo) => cola.contar({ codigo, cantidad: 1, modo: 'sumar' }) : null);
+  useLector(seCuenta ? (codigo) => cola.leer(codigo) : null);
 
   const alDia = (item: ItemRecuento) => items.find((i) => i.varianteId === item.varianteId) ?? item;
   function quitar({ varianteId, nombre, contado }: ItemRecuento): void {

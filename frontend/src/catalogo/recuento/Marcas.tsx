@@ -1,9 +1,12 @@
 import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { afueraDe, diferenciaDe, type LoContado, movidoDespues } from '#shared/recuentos.ts';
 import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
+import { CodigoDesconocido } from '@/catalogo/leer.ts';
+import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Insignia } from '@/nucleo/componentes/Insignia.tsx';
@@ -63,16 +66,17 @@ export const AL_CARGAR = 'El stock dejalo vacío: lo estás contando.';
 export function Rechazadas({ cola }: { cola: Cola }) {
   const rechazadas = useCelda(cola.rechazadas);
   const [cargando, cargar] = useState<string>();
-  const motivos = new Map(rechazadas.map((r) => [r.error.message, r]));
+  const motivos = new Map(rechazadas.map((error) => [error.message, error]));
   if (motivos.size === 0) return null;
 
-  function contarDeNuevo(codigo: string): void {
+  function contarDeNuevo(codigo: string, cargado: FichaProducto): void {
+    const esEse = (error: ErrorApi) => error instanceof CodigoDesconocido && error.codigo === codigo;
     const todas = cola.rechazadas.leer();
-    cola.rechazadas.poner(todas.filter((r) => r.porCargar?.codigo !== codigo));
-    for (const { porCargar } of todas.toReversed()) if (porCargar?.codigo === codigo) cola.contar(porCargar);
+    cola.rechazadas.poner(todas.filter((error) => !esEse(error)));
+    for (const _ of todas.filter(esEse)) cola.leer(codigo, cargado);
   }
 
-  const [primera] = [...motivos.values()].filter((r) => r.porCargar);
+  const primera = [...motivos.values()].find((error) => error instanceof CodigoDesconocido);
   return (
     <Alert
       color="red"
@@ -83,19 +87,19 @@ export function Rechazadas({ cola }: { cola: Cola }) {
       onClose={() => cola.rechazadas.poner([])}
     >
       <Text component="div" size="sm" mah="4.5rem" style={{ overflowY: 'auto' }} tabIndex={0}>
-        {[...motivos].map(([motivo, rechazada]) => {
-          const { error, porCargar } = rechazada;
-          const veces = rechazadas.filter((r) => r.error.message === motivo).length;
+        {[...motivos].map(([motivo, error]) => {
+          const veces = rechazadas.filter((otra) => otra.message === motivo).length;
+          const desconocido = error instanceof CodigoDesconocido;
           return (
             <div key={motivo}>
               <b>{motivo}</b> {veces > 1 && `(${veces} veces)`}{' '}
-              {(!porCargar || rechazada === primera) && error.comoSeguir}{' '}
-              {porCargar && (
+              {(!desconocido || error === primera) && error.comoSeguir}{' '}
+              {desconocido && (
                 <Boton
                   size="compact-xs"
                   mih="1.5rem"
-                  tecla={rechazada === primera ? 'F2' : undefined}
-                  onClick={() => cargar(porCargar.codigo)}
+                  tecla={error === primera ? 'F2' : undefined}
+                  onClick={() => cargar(error.codigo)}
                 >
                   Cargarlo
                 </Boton>
@@ -110,9 +114,9 @@ export function Rechazadas({ cola }: { cola: Cola }) {
           inicial={{}}
           desde={{
             aviso: AL_CARGAR,
-            alCargar() {
+            alCargar(cargado) {
               cargar(undefined);
-              contarDeNuevo(cargando);
+              contarDeNuevo(cargando, cargado);
             },
             alCerrar: () => cargar(undefined),
           }}

@@ -3,11 +3,9 @@ import { IconCheck } from '@tabler/icons-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { HojaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
-import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { articuloDe, variantesActivas } from '@/catalogo/articulos.ts';
-import { leerFicha } from '@/catalogo/leer.ts';
-import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
+import { elegirEntre } from '@/catalogo/ElegirProducto.tsx';
+import { leerProducto } from '@/catalogo/leer.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -19,7 +17,7 @@ import { enPaginas } from '@/nucleo/impresion/paginas.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { PASOS_ENTRE_CAMPOS } from '@/nucleo/teclado/campos.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
-import { type Cola, type Cual, colaDe } from './cola.ts';
+import { type Cola, colaDe } from './cola.ts';
 import { HoraDeLaHoja, instanteDe } from './Hora.tsx';
 import { Diferencia, Rechazadas } from './Marcas.tsx';
 import { RENGLONES_POR_HOJA, useImprimirHoja } from './papel.tsx';
@@ -65,12 +63,15 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
     setPagina(Math.floor(lugar / RENGLONES_POR_HOJA));
     setDestino({ lugar });
   }
-  useLector((codigo) => {
-    const lugar = renglones.findIndex((r) => r.codigo === codigo);
-    if (lugar < 0) avisar(`El código ${codigo} no está en la hoja.`, { falla: true });
-    else escribirEn(lugar);
-  });
-  const items = new Map(recuento.items.toReversed().map((i) => [i.codigo ?? i.nombre, i]));
+  useLector((codigo) =>
+    leerProducto(codigo, async (leido) => {
+      const suyos = await elegirEntre(leido, renglones);
+      const [renglon] = suyos ?? [];
+      if (renglon) escribirEn(renglones.indexOf(renglon));
+      else if (suyos) avisar(`${leido.producto.nombre} no está en la hoja.`, { falla: true });
+    }),
+  );
+  const items = new Map(recuento.items.map((i) => [i.varianteId, i]));
   return (
     <>
       <Group gap="sm" align="end">
@@ -110,7 +111,7 @@ function Hojas({ renglones, recuento }: { renglones: readonly Renglon[]; recuent
                 <UnRenglon
                   key={renglon.numero}
                   renglon={renglon}
-                  item={items.get(renglon.codigo ?? renglon.nombre)}
+                  item={items.get(renglon.varianteId)}
                   cola={colaDe(recuento.id)}
                   empezado={instanteDe(hora)}
                   llamado={destino?.lugar === lugar ? destino : undefined}
@@ -145,7 +146,7 @@ function UnRenglon({ renglon, item, cola, empezado, llamado, alAvanzar }: PropsR
     if (!sinGuardar.current || campo.current?.dataset.ilegible) return;
     sinGuardar.current = false;
     if (escrito != null)
-      cola.contar(async () => ({ ...(await cualEs(renglon)), cantidad: escrito, modo: 'fijar', empezado }));
+      cola.contar({ varianteId: renglon.varianteId, cantidad: escrito, modo: 'fijar', empezado });
     else if (item) cola.quitar(item.varianteId);
   }
   // A field that leaves the page is never told that it lost the focus.
@@ -186,22 +187,5 @@ function UnRenglon({ renglon, item, cola, empezado, llamado, alAvanzar }: PropsR
       </Table.Td>
       <Table.Td>{item && <Diferencia item={item} />}</Table.Td>
     </Table.Tr>
-  );
-}
-
-/** A line tells its article by its code, or else only by its name. */
-async function cualEs({ codigo, nombre, numero }: Renglon): Promise<Cual> {
-  if (codigo) return { codigo };
-  const [q] = nombre.split(' · ');
-  const { productos } = await api.get<ListaProductos>('/productos', { q, limite: 500 });
-  const posibles = productos.filter((p) => p.controlaStock && `${nombre} · `.startsWith(`${p.nombre} · `));
-  const fichas = await Promise.all(posibles.map(({ id }) => leerFicha(id)));
-  const [variante, otra] = fichas.flatMap((ficha) =>
-    variantesActivas(ficha).filter((v) => v.codigos.length === 0 && articuloDe(ficha, v).nombre === nombre),
-  );
-  if (variante && !otra) return { varianteId: variante.id };
-  throw new ErrorApi(
-    `No sabemos cuál es ${nombre}, del renglón ${numero}.`,
-    'Volvé al control y elegilo por su nombre.',
   );
 }

@@ -1,38 +1,38 @@
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
-import { varianteSegura } from '@/catalogo/articulos.ts';
-import { buscarCodigo } from '@/catalogo/leer.ts';
+import { redondear } from '#shared/formato.ts';
+import { cuantoLeyo } from '#shared/productos.ts';
+import { type Articulo, articuloLeido } from '@/catalogo/articulos.ts';
+import { preguntarTalle } from '@/catalogo/ElegirProducto.tsx';
+import { leerCodigo, leerElegido } from '@/catalogo/leer.ts';
 import { api, comoRechazo, type ErrorApi } from '@/nucleo/api/cliente.ts';
 import { consultas } from '@/nucleo/api/consultas.ts';
 import { esPasajero, insistir } from '@/nucleo/api/insistir.ts';
 import { type Celda, celda } from '@/nucleo/celda.ts';
 import { pitarFalla } from '@/nucleo/pitido.ts';
+import { decir } from '@/nucleo/sesion/sesion.ts';
 import { conContado } from './items.ts';
 
 /** Whatever is counted goes to the service one at a time, in its order, and exactly once. */
 
-export type Cual = { codigo: string; varianteId?: undefined } | { varianteId: number; codigo?: undefined };
-export type Pasada = Cual & {
+export interface Pasada {
+  varianteId: number;
   cantidad: number;
   modo: 'sumar' | 'fijar';
   /** The total of what is being counted, and not a new count. */
   sigue?: true;
   /** When it was counted, if that isn't now. */
   empezado?: string | null | undefined;
-};
-
-interface Rechazada {
-  error: ErrorApi;
-  /** Nobody knows its code: it can be counted once that is loaded. */
-  porCargar?: (Pasada & { codigo: string }) | undefined;
 }
 
 export interface Cola {
   /** On their way. */
   pendientes: Celda<number>;
   /** They stay until somebody has seen them, the latest first. */
-  rechazadas: Celda<readonly Rechazada[]>;
-  /** `pasada` may still have to find out which article it is about. */
-  contar(pasada: Pasada | (() => Promise<Pasada>)): void;
+  rechazadas: Celda<readonly ErrorApi[]>;
+  /** One pass of the reader. `cargado` was made for that code, and may not have kept it. */
+  leer(codigo: string, cargado?: FichaProducto): void;
+  contar(pasada: Pasada): void;
   /** Gives the way back. */
   quitar(varianteId: number): () => void;
   /** When all that was asked so far has been answered. */
@@ -50,19 +50,17 @@ export function colaDe(recuentoId: number): Cola {
 
 function crearCola(camino: string): Cola {
   const pendientes = celda(0);
-  const rechazadas = celda<readonly Rechazada[]>([]);
+  const rechazadas = celda<readonly ErrorApi[]>([]);
   const delRecuento = { queryKey: [camino] };
   let ultima = Promise.resolve();
   let releer = false;
 
-  function encolar(trabajo: () => Promise<void>, pasada?: Pasada): void {
+  function encolar(trabajo: () => Promise<void>): void {
     pendientes.poner(pendientes.leer() + 1);
     ultima = ultima
       .then(trabajo)
       .catch((error) => {
-        const rechazo = comoRechazo(error);
-        const porCargar = rechazo.estado === 404 && pasada?.codigo !== undefined ? pasada : undefined;
-        rechazadas.poner([{ error: rechazo, porCargar }, ...rechazadas.leer()]);
+        rechazadas.poner([comoRechazo(error), ...rechazadas.leer()]);
         pitarFalla();
       })
       .then(() => {
@@ -80,7 +78,7 @@ function crearCola(camino: string): Cola {
     const enviar = (cuerpo: Pasada) => api.post<ItemRecuento>(`${camino}/contar`, cuerpo);
     const item = await enviar(pasada).catch((error) => {
       if (!esPasajero(error)) throw error;
-      return insistir(async () => enviar(await comoTotal(pasada, antes)));
+      return insistir(() => enviar(comoTotal(pasada, antes)));
     });
     // A reading that left before this answer would bring the old figure back.
     releer ||= consultas.isFetching(delRecuento) > 0;
@@ -91,15 +89,29 @@ function crearCola(camino: string): Cola {
     consultas.setQueryData([camino], conContado(ahora, item));
   }
 
-  const contar: Cola['contar'] = (pasada) =>
-    typeof pasada === 'function'
-      ? encolar(async () => mandar(await insistir(pasada)))
-      : encolar(() => mandar(pasada), pasada);
-
   return {
     pendientes,
     rechazadas,
-    contar,
+    contar: (pasada) => encolar(() => mandar(pasada)),
+    leer: (codigo, cargado) =>
+      encolar(async () => {
+        const leido = await insistir(() =>
+          cargado
+            ? leerElegido(cargado.id, codigo)
+            : leerCodigo(codigo, decir('Buscalo por el nombre o cargalo como {producto} nuevo.')),
+        );
+        const contarlo = (articulo: Articulo) =>
+          mandar({
+            varianteId: articulo.variante.id,
+            cantidad: cuantoLeyo(leido.balanza, articulo.producto.unidad, articulo.precioCentavos),
+            modo: 'sumar',
+          });
+        const articulo = articuloLeido(leido);
+        if (articulo) return contarlo(articulo);
+        // The passes after it don't wait for that answer.
+        pitarFalla();
+        preguntarTalle(leido.producto).then((elegido) => elegido && encolar(() => contarlo(elegido)));
+      }),
     quitar(varianteId) {
       let antes: Pasada | undefined;
       encolar(async () => {
@@ -120,15 +132,8 @@ function crearCola(camino: string): Cola {
 }
 
 /** A pass without an answer may have been counted or not. Said as the total it leads to, it can be sent again. */
-async function comoTotal(pasada: Pasada, { items }: DetalleRecuento): Promise<Pasada> {
+function comoTotal(pasada: Pasada, { items }: DetalleRecuento): Pasada {
   if (pasada.modo === 'fijar') return pasada;
-  const { codigo } = pasada;
-  const id = codigo === undefined ? pasada.varianteId : await varianteDe(codigo);
-  const llevaba = items.find((i) => i.varianteId === id || i.codigo === codigo)?.contado ?? 0;
-  return { ...pasada, modo: 'fijar', sigue: true, cantidad: llevaba + pasada.cantidad };
-}
-
-async function varianteDe(c: string): Promise<number | undefined> {
-  const { producto } = await buscarCodigo(c);
-  return producto ? varianteSegura(producto, c)?.id : undefined;
+  const llevaba = items.find((i) => i.varianteId === pasada.varianteId)?.contado ?? 0;
+  return { ...pasada, modo: 'fijar', sigue: true, cantidad: redondear(llevaba + pasada.cantidad) };
 }

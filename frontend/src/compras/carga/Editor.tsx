@@ -68,7 +68,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
       if (conFoco) setUltimo({ clave: resultado.clave, campo });
     };
     return {
-      agregar: (articulo: Articulo, _buscado: string, cuantos?: number) =>
+      agregar: (articulo: Articulo, cuantos?: number) =>
         poner(
           conArticulo(borrador.leer().renglones, renglonDe(articulo, cuantos)),
           !siguioEscribiendo(),

@@ -1,9 +1,20 @@
 import { Text } from '@mantine/core';
+import { Fragment } from 'react';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Dialogo } from './Dialogo.tsx';
-import { pendiente } from './preguntar.ts';
+import { dialogos, pendiente } from './preguntar.ts';
 
 export function Preguntas() {
+  const [primero] = useCelda(dialogos);
+  return (
+    <>
+      {primero && <Fragment key={primero.numero}>{primero.dialogo}</Fragment>}
+      <Confirmacion />
+    </>
+  );
+}
+
+function Confirmacion() {
   const pregunta = useCelda(pendiente);
   if (!pregunta) return null;
   const { titulo, texto, boton, peligro, responder } = pregunta;

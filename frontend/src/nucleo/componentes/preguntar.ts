@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { token } from '@/nucleo/api/cliente.ts';
 import { celda } from '@/nucleo/celda.ts';
 
@@ -14,8 +15,14 @@ export interface Pregunta {
 /** What `Preguntas` shows. */
 export const pendiente = celda<(Pregunta & { responder(si: boolean): void }) | null>(null);
 
+/** The same, of those that take a dialog of their own: the first, while the others wait. */
+export const dialogos = celda<readonly { numero: number; dialogo: ReactNode; soltar(): void }[]>([]);
+
 /** Whoever left isn't going to answer. */
-export const soltarPregunta = () => pendiente.leer()?.responder(false);
+export function soltarPregunta(): void {
+  pendiente.leer()?.responder(false);
+  for (const { soltar } of dialogos.leer()) soltar();
+}
 token.escuchar(soltarPregunta);
 
 /** Only before what can't be undone. */
@@ -29,5 +36,20 @@ export function confirmar(pregunta: Pregunta): Promise<boolean> {
         listo(si);
       },
     });
+  });
+}
+
+let preguntados = 0;
+
+/** Undefined when the dialog was closed. */
+export function preguntar<T>(dibujar: (responder: (respuesta?: T) => void) => ReactNode) {
+  return new Promise<T | undefined>((listo) => {
+    const numero = ++preguntados;
+    const responder = (respuesta?: T) => {
+      dialogos.poner(dialogos.leer().filter((otro) => otro.numero !== numero));
+      listo(respuesta);
+    };
+    const dialogo = dibujar(responder);
+    dialogos.poner([...dialogos.leer(), { numero, dialogo, soltar: responder }]);
   });
 }

@@ -2,9 +2,13 @@ import { Group, Text } from '@mantine/core';
 import { IconCashOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { PrendaAPrueba, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import { articuloLeido } from '@/catalogo/articulos.ts';
+import { elegirEntre } from '@/catalogo/ElegirProducto.tsx';
+import { leerCodigo } from '@/catalogo/leer.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
+import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Cifra, Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Ficha, Fila, Filas, Leida, Notas } from '@/nucleo/componentes/Ficha.tsx';
@@ -20,16 +24,7 @@ import type { PropsFicha } from '@/ventas/papeles/Papeles.tsx';
 import { conCantidad, importeDe } from '@/ventas/papeles/textos.ts';
 import { comprobanteDe, DESTINOS, mensajeDe, recordatorioDe } from './papel.tsx';
 import { MasTiempo } from './plazos.tsx';
-import {
-  afueraDe,
-  enTurno,
-  entre,
-  estadoDe,
-  type Pruebas,
-  prendaDe,
-  usePruebas,
-  valorAfuera,
-} from './pruebas.ts';
+import { afueraDe, enTurno, entre, estadoDe, type Pruebas, usePruebas, valorAfuera } from './pruebas.ts';
 
 export function FichaPrueba({ clave, alCerrar }: PropsFicha) {
   // The service reads trials only as a list.
@@ -164,18 +159,19 @@ function Acciones({ prueba }: { prueba: Prueba }) {
     },
   );
 
-  const devolver = useAccion(
-    async (api, codigo: string) => {
-      const { variante, nombre } = await prendaDe(codigo);
-      const actual = entre(await api.get<Pruebas>('/pruebas'), id);
-      const prenda = actual && afueraDe(actual).find((p) => p.varianteId === variante.id);
-      if (!prenda) throw new ErrorApi(`${cliente} no tiene a prueba ${nombre}.`);
-      await api.post(ruta(prenda), DEVUELTA);
-      return nombre;
-    },
-    { aviso: (nombre) => `Volvió ${nombre}`, deshacer: true },
-  );
-  useLector((codigo) => enTurno(() => devolver.hacer(codigo)));
+  const devolver = useAccion((api, prenda: PrendaAPrueba) => api.post(ruta(prenda), DEVUELTA), {
+    aviso: (_, { nombre }) => `Volvió ${nombre}`,
+    deshacer: true,
+  });
+  async function vuelve(codigo: string): Promise<void> {
+    const leido = await leerCodigo(codigo);
+    const actual = entre(await api.get<Pruebas>('/pruebas'), id);
+    const suyas = await elegirEntre(leido, actual ? afueraDe(actual) : []);
+    const { nombre } = articuloLeido(leido) ?? leido.producto;
+    if (suyas?.length === 0) throw new ErrorApi(`${cliente} no tiene a prueba ${nombre}.`);
+    if (suyas?.[0]) await devolver.hacer(suyas[0]);
+  }
+  useLector((codigo) => enTurno(() => vuelve(codigo).catch(avisarFalla)));
 
   return (
     <>

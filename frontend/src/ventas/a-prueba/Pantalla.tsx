@@ -3,7 +3,9 @@ import { useState } from 'react';
 import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
+import { articuloLeido, suyosEntre } from '@/catalogo/articulos.ts';
+import { leerProducto } from '@/catalogo/leer.ts';
+import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
@@ -14,15 +16,7 @@ import { enUnaLinea } from '@/ventas/papeles/textos.ts';
 import { FichaPrueba } from './FichaPrueba.tsx';
 import { NuevaPrueba } from './NuevaPrueba.tsx';
 import { PlazoHabitual } from './plazos.tsx';
-import {
-  afueraDe,
-  enPalabras,
-  estadoDe,
-  type Pruebas,
-  prendaDe,
-  usePruebas,
-  valorAfuera,
-} from './pruebas.ts';
+import { afueraDe, enPalabras, estadoDe, type Pruebas, usePruebas, valorAfuera } from './pruebas.ts';
 
 export default function APrueba() {
   const { puede } = useSesion();
@@ -64,13 +58,14 @@ export default function APrueba() {
           en: (p) => [p.cliente, p.telefono, p.notas, ...p.items.map((i) => i.nombre)],
         }}
         alLeer={(codigo, { abrir, buscar }) =>
-          prendaDe(codigo).then(({ variante, nombre }) => {
+          leerProducto(codigo, (leido) => {
+            const { nombre } = articuloLeido(leido) ?? leido.producto;
             const [unica, ...otras] =
-              data?.abiertas.filter((p) => afueraDe(p).some((i) => i.varianteId === variante.id)) ?? [];
+              data?.abiertas.filter((p) => suyosEntre(leido, afueraDe(p)).length > 0) ?? [];
             if (!unica) avisar(`Nadie tiene a prueba ${nombre}.`, { falla: true });
             else if (otras.length === 0) abrir(unica.id);
             else buscar(nombre);
-          }, avisarFalla)
+          })
         }
         Ficha={FichaPrueba}
         nuevo={puede('a_prueba', 'editar') && { texto: 'Nueva salida', Formulario: NuevaPrueba }}

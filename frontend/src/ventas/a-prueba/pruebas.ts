@@ -1,8 +1,5 @@
 import type { listarPruebas, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { sumarPor } from '#shared/tablas.ts';
-import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
-import { buscarCodigo } from '@/catalogo/leer.ts';
-import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';
 import { importeDe } from '@/ventas/papeles/textos.ts';
@@ -26,14 +23,6 @@ export function estadoDe({ cerrada, vencida, items }: Prueba) {
 /** "2 días", "36 horas" */
 export const enPalabras = (horas: number) =>
   horas % 24 === 0 ? formatearCuantos(horas / 24, 'día') : formatearCuantos(horas, 'hora');
-
-/** The garment whose label was scanned. */
-export async function prendaDe(codigo: string): Promise<Articulo> {
-  const { producto } = await buscarCodigo(codigo);
-  const variante = producto && varianteSegura(producto, codigo);
-  if (!producto || !variante) throw new ErrorApi(`No encontramos el código ${codigo}.`);
-  return articuloDe(producto, variante);
-}
 
 let ultimaVuelta: Promise<unknown> = Promise.resolve();
 

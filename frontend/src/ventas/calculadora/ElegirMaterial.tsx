@@ -1,13 +1,12 @@
 import { Text } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { totalRenglon } from '#shared/ventas.ts';
-import { type Articulo, articuloDe, decirStock, varianteSegura } from '@/catalogo/articulos.ts';
-import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
-import { leerFicha } from '@/catalogo/leer.ts';
+import { type Articulo, articuloLeido, decirStock } from '@/catalogo/articulos.ts';
+import { preguntarTalle } from '@/catalogo/ElegirProducto.tsx';
+import { leerElegido } from '@/catalogo/leer.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
@@ -31,23 +30,15 @@ interface Props {
 export function ElegirMaterial({ material, alCerrar }: Props) {
   const { decir } = useSesion();
   const [q, setQ] = useState(material.nombre);
-  const [dudoso, setDudoso] = useState<FichaProducto | null>(null);
   const [elegido, setElegido] = useState<Articulo | null>(null);
   const consulta = useConsulta<ListaProductos>('/productos', { q, limite: 50 }, { conservar: true });
 
-  function elegir(id: number): void {
-    leerFicha(id).then((ficha) => {
-      const variante = varianteSegura(ficha, q);
-      if (variante) setElegido(articuloDe(ficha, variante));
-      else setDudoso(ficha);
-    }, avisarFalla);
+  async function elegir(id: number): Promise<void> {
+    const leido = await leerElegido(id, q);
+    setElegido(articuloLeido(leido) ?? (await preguntarTalle(leido.producto, { buscado: q })) ?? null);
   }
 
   if (elegido) return <Contenido material={material} articulo={elegido} alCerrar={alCerrar} />;
-  if (dudoso) {
-    const props = { producto: dudoso, buscado: q, alElegir: setElegido };
-    return <ElegirVariante {...props} alCerrar={() => setDudoso(null)} />;
-  }
   const filas = consulta.data?.productos.map((producto) => {
     const trae = contenidoDe(material, producto.nombre, producto.unidad);
     return { ...producto, lleva: trae && cuantoVender(material, producto.unidad, trae) };
@@ -90,7 +81,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
             celda: (p) => p.lleva && <Dinero centavos={totalRenglon(p.precioCentavos, p.lleva)} />,
           },
         ]}
-        alAbrir={(p) => elegir(p.id)}
+        alAbrir={(p) => elegir(p.id).catch(avisarFalla)}
         altoMaximo={18}
         vacio={
           <Vacio icono={IconSearch} titulo="No hay nada con ese nombre" texto="Probá con otra palabra." />

@@ -82,7 +82,7 @@ export function FormularioEncargo({
     },
   );
 
-  const elegir = ({ producto, nombre }: Articulo, _buscado: string, cuantos?: number) =>
+  const elegir = ({ producto, nombre }: Articulo, cuantos?: number) =>
     f.cambiar({
       ...(cuantos && { cantidad: formatearCantidad(cuantos, producto.unidad) }),
       productoId: producto.id,

@@ -44,7 +44,7 @@ export function EditorRenglones(props: Props) {
   const buscar = () => buscador.current?.focus();
   useAtajos({ 'Ctrl+F': buscar });
 
-  function agregar(articulo: Articulo, _buscado: string, cuantos?: number): void {
+  function agregar(articulo: Articulo, cuantos?: number): void {
     alCambiar((antes) => conRenglon(antes, renglonDe(articulo, cuantos)));
     if (!cuantos && !siguioEscribiendo()) setAgregado(articulo);
   }

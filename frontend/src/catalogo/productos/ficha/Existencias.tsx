@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { etiquetaVariante, ordenarColores, ordenarTalles } from '#shared/productos.ts';
-import { type Variante, variantesEnUso } from '@/catalogo/articulos.ts';
+import type { Variante } from '@/catalogo/articulos.ts';
 import { Grilla } from '@/catalogo/Grilla.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
@@ -67,7 +67,8 @@ export function Existencias({ producto }: Props) {
 }
 
 function Talles({ producto, alElegir }: Props & { alElegir?(variante: Variante): void }) {
-  const variantes = variantesEnUso(producto);
+  // Also what is owed to the shelves since before it came in sizes.
+  const variantes = producto.variantes.filter((v) => v.talle || v.color || v.stock !== 0);
   const lado = (cual: 'talle' | 'color') => [...new Set(variantes.map((v) => v[cual] ?? ''))];
 
   function celda(talle: string, color: string) {

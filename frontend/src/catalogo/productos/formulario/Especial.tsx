@@ -119,7 +119,7 @@ function Kit({ f, conLector }: Props) {
             ? `Por separado saldría ${formatearDinero(sumarKit(kit, 'precioCentavos'))}.`
             : 'Al vender el kit baja el stock de cada parte.'
         }
-        alElegir={(articulo, _, cuantos) => f.cambiar((actual) => conComponente(actual, articulo, cuantos))}
+        alElegir={(articulo, cuantos) => f.cambiar((actual) => conComponente(actual, articulo, cuantos))}
         conCantidad
         conLector={conLector}
       />

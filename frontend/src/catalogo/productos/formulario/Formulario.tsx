@@ -29,11 +29,11 @@ export function NuevoProducto({ codigo = null, inicial, desde }: Alta) {
   const { decir, tiene } = useSesion();
   const abrir = useAbrir();
   const revisar = useRevisar();
-  const [vacio] = useState<Borrador>(() => ({
-    ...VACIO,
-    ...inicial,
-    codigos: codigo ? [codigoLeido(codigo, tiene('balanza'))] : [],
-  }));
+  const [vacio] = useState<Borrador>(() => {
+    const leido = codigo && codigoLeido(codigo, tiene('balanza'));
+    const unidad = leido && leido.tipo === 'balanza' ? 'kg' : VACIO.unidad;
+    return { ...VACIO, unidad, ...inicial, codigos: leido ? [leido] : [] };
+  });
   const [borrador, setBorrador] = useState(vacio);
   const f = atarCampos(borrador, setBorrador);
   const aMedias = useLoDejado(`nuevo ${codigo ?? ''}${desde ? ' aparte' : ''}`, f, vacio);

@@ -68,7 +68,7 @@ export function Renglones({ f, para }: Props) {
   const escribir = (datos: Partial<Renglon> = {}) =>
     agregar({ descripcion: enMayuscula(buscador.current?.value.trim() ?? ''), ...datos });
 
-  const agregarArticulo = async (articulo: Articulo, _buscado: string, cuantos?: number) => {
+  const agregarArticulo = async (articulo: Articulo, cuantos?: number) => {
     const { producto, variante, nombre } = articulo;
     const datos = {
       tipo: producto.controlaStock ? 'articulo' : 'trabajo',

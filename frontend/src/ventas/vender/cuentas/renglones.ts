@@ -1,6 +1,6 @@
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
 import { redondear } from '#shared/formato.ts';
-import { type LecturaBalanza, unidadDe } from '#shared/productos.ts';
+import { type LecturaBalanza, pesoDe, unidadDe } from '#shared/productos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import type { RenglonNuevo } from './borrador.ts';
 import type { RENGLONES } from './reglas.ts';
@@ -21,18 +21,17 @@ export function deArticulo(articulo: Articulo, listaId: number | null, cantidad:
   };
 }
 
-/** How much a scale's label sells. An amount is turned back into the weight that it was worked out from. */
+/** How much a scale's label sells. */
 export function deEtiqueta(
   etiqueta: LecturaBalanza,
   { unidad, listaCentavos }: RenglonNuevo,
   precioEnBalanza: number,
 ): Pick<RenglonNuevo, 'cantidad' | 'precioCentavos'> {
-  if ('cantidad' in etiqueta) return { cantidad: etiqueta.cantidad };
-  const { importeCentavos } = etiqueta;
-  const cantidad = redondear(importeCentavos / precioEnBalanza);
+  const cantidad = pesoDe(etiqueta, precioEnBalanza);
+  if ('cantidad' in etiqueta) return { cantidad };
   const sirve =
     listaCentavos > 0 && (unidad === 'u' ? Number.isInteger(cantidad) : Number.isFinite(cantidad));
-  return sirve ? { cantidad } : { cantidad: 1, precioCentavos: importeCentavos };
+  return sirve ? { cantidad } : { cantidad: 1, precioCentavos: etiqueta.importeCentavos };
 }
 
 interface Prenda extends Pick<RenglonNuevo, 'productoId' | 'varianteId' | 'nombre' | 'cantidad'> {

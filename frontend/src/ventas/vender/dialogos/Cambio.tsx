@@ -46,7 +46,7 @@ function BuscarVenta({ alCerrar }: Cerrable) {
     : ultimas.data?.filter((v) => coincide(buscado, v.cliente, ...v.renglones.map((r) => r.nombre)));
 
   useLector((codigo) => {
-    if (!ventaDelCodigo(codigo)) return leerProducto(codigo, ({ nombre }) => setBuscado(nombre));
+    if (!ventaDelCodigo(codigo)) return leerProducto(codigo, ({ producto }) => setBuscado(producto.nombre));
     alCerrar();
     entrar({ codigo });
   });
@@ -118,7 +118,7 @@ function SinTicket({ alCerrar }: Cerrable) {
         label="Qué vuelve"
         conLector
         conCantidad
-        alElegir={(articulo, _buscado, cuantos) => {
+        alElegir={(articulo, cuantos) => {
           alCerrar();
           devolverSinTicket(articulo, cuantos);
         }}

@@ -1,9 +1,10 @@
 import { Box, Group, Stack } from '@mantine/core';
 import { useState } from 'react';
-import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { RenglonDeVenta, Venta } from '#servidor/lib/ventas/ficha.ts';
-import { formatearDinero, juntar } from '#shared/formato.ts';
-import { varianteSegura } from '@/catalogo/articulos.ts';
+import { formatearDinero, juntar, redondear } from '#shared/formato.ts';
+import { cuantoLeyo, type LecturaBalanza } from '#shared/productos.ts';
+import type { Leido } from '@/catalogo/articulos.ts';
+import { elegirEntre } from '@/catalogo/ElegirProducto.tsx';
 import { leerProducto } from '@/catalogo/leer.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -23,27 +24,36 @@ interface Props extends Respuesta<RenglonNuevo[]> {
   cancela?: boolean;
 }
 
+type Cantidades = Readonly<Record<number, number | null>>;
+
 /** What comes back of an earlier sale, each at what was really paid for it. */
 export function Devolver({ venta, cancela, alResponder, alCerrar }: Props) {
   const sinEntregar = cancela || !venta.renglones.some((r) => porDevolver(r) > 0);
   const hasta = (r: RenglonDeVenta) => porDevolver(r, sinEntregar);
   const vendidos = venta.renglones.filter((r) => hasta(r) > 0);
-  const [cantidades, setCantidades] = useState<Readonly<Record<number, number | null>>>({});
+  const [cantidades, setCantidades] = useState<Cantidades>({});
   const cuanto = (r: RenglonDeVenta) => cantidades[r.id] ?? 0;
   const vuelven = vendidos
     .filter((r) => cuanto(r) > 0)
     .map((r) => deTicket(venta, r, cuanto(r), sinEntregar));
 
-  function sumarUno(producto: FichaProducto, codigo: string): void {
-    const varianteId = varianteSegura(producto, codigo)?.id;
-    const suyos = vendidos.filter((r) => r.varianteId === varianteId);
-    if (suyos.length === 0) avisar(`${producto.nombre} no está en esta venta.`, { falla: true });
-    setCantidades((antes) => {
-      const r = suyos.find((r) => (antes[r.id] ?? 0) < hasta(r));
-      return r ? { ...antes, [r.id]: Math.min(hasta(r), (antes[r.id] ?? 0) + 1) } : antes;
-    });
+  async function sumar(leido: Leido): Promise<void> {
+    const suyos = await elegirEntre(leido, vendidos);
+    if (suyos?.length === 0) avisar(`${leido.producto.nombre} no está en esta venta.`, { falla: true });
+    if (suyos) setCantidades((antes) => conUnoMas(antes, suyos, leido.balanza));
   }
-  useLector((codigo) => leerProducto(codigo, sumarUno));
+  useLector((codigo) => leerProducto(codigo, sumar));
+
+  /** Each tray is a line of its own. What is sold by weight without a label comes back whole. */
+  function conUnoMas(antes: Cantidades, suyos: readonly RenglonDeVenta[], balanza?: LecturaBalanza) {
+    const queda = (r: RenglonDeVenta) => redondear(hasta(r) - (antes[r.id] ?? 0));
+    const trae = (r: RenglonDeVenta) => {
+      if (r.unidad !== 'u' && !balanza) return queda(r);
+      return cuantoLeyo(balanza, r.unidad, r.precioUnitarioCentavos);
+    };
+    const r = suyos.find((r) => balanza && queda(r) === trae(r)) ?? suyos.find((r) => queda(r) > 0);
+    return r ? { ...antes, [r.id]: redondear((antes[r.id] ?? 0) + Math.min(queda(r), trae(r))) } : antes;
+  }
 
   return (
     <Dialogo

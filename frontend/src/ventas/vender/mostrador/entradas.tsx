@@ -3,12 +3,14 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { redondear } from '#shared/formato.ts';
-import { cuantoPide, esCantidadDe, type LecturaBalanza, leerCodigoBalanza } from '#shared/productos.ts';
+import { cuantoPide, esCantidadDe, leerCodigoBalanza } from '#shared/productos.ts';
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
-import { type Articulo, articuloDe, varianteSegura } from '@/catalogo/articulos.ts';
+import { type Articulo, articuloLeido, type Leido } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
+import { buscarCodigo, leerElegido } from '@/catalogo/leer.ts';
 import type { ArticuloTraido } from '@/nucleo/alMostrador.ts';
 import { comoRechazo, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
+import { insistir } from '@/nucleo/api/insistir.ts';
 import { celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
@@ -62,13 +64,13 @@ function encolar(entrada: Entrada): void {
   }, 'entrada');
 }
 
-interface Leido extends Omit<CodigoLeido, 'varianteId'> {
+interface Hallado extends CodigoLeido {
   /** Of what was typed: the products of that name, and the first of them unless it is a guess. */
-  deNombre?: { lista: ListaProductos; primero: FichaProducto | undefined } | undefined;
+  deNombre?: { lista: ListaProductos; primero: Leido | undefined } | undefined;
 }
 
 /** On a slow line the articles would wait for each other: each is asked about at once, and sold in its turn. */
-function adelantar(entrada: Entrada): () => Promise<Leido> {
+function adelantar(entrada: Entrada): () => Promise<Hallado> {
   const { numero } = pregunta.leer();
   const respuesta = buscar(entrada);
   // Its turn will tell.
@@ -80,23 +82,29 @@ function adelantar(entrada: Entrada): () => Promise<Leido> {
   };
 }
 
-async function buscar({ productoId, codigo = '', buscar: porNombre }: Entrada): Promise<Leido> {
-  if (productoId) return { producto: await leerFicha(productoId) };
+async function buscar(entrada: Entrada): Promise<Hallado> {
+  const { productoId, codigo = '', buscar: porNombre } = entrada;
+  if (productoId) return leerElegida(entrada, productoId);
   const [leido, deNombre] = await Promise.all([
-    leer<CodigoLeido>('/productos/leer-codigo', { c: codigo }),
+    insistir(() => buscarCodigo(codigo)),
     porNombre ? buscarPorNombre(codigo) : undefined,
   ]);
   return { ...leido, deNombre };
 }
 
-async function buscarPorNombre(escrito: string): Promise<Leido['deNombre']> {
+/** A key that was there before the product came in sizes says nothing of them, as its code. */
+async function leerElegida({ varianteId, codigo }: Entrada, productoId: number): Promise<Leido> {
+  const leido = await insistir(() => leerElegido(productoId, codigo));
+  const dicha = leido.producto.variantes.find((v) => v.id === varianteId && (v.talle || v.color));
+  return dicha ? { ...leido, varianteId: dicha.id } : leido;
+}
+
+async function buscarPorNombre(escrito: string): Promise<Hallado['deNombre']> {
   const lista = await leer<ListaProductos>('/productos', { q: escrito, limite: 5 });
   const [primero] = lista.productos;
   const seguro = primero && !lista.parecidos?.includes(primero.id);
-  return { lista, primero: seguro ? await leerFicha(primero.id) : undefined };
+  return { lista, primero: seguro ? await insistir(() => leerElegido(primero.id, escrito)) : undefined };
 }
-
-const leerFicha = (productoId: number) => leer<FichaProducto>(`/productos/${productoId}`);
 
 /** A notice would go unseen between two scans, and the article would leave unpaid. */
 async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boolean> {
@@ -113,10 +121,10 @@ async function probarDeNuevo({ codigo }: Entrada, error: unknown): Promise<boole
   return respuesta === true;
 }
 
-async function resolver(entrada: Entrada, leerlo: () => Promise<Leido>): Promise<void> {
+async function resolver(entrada: Entrada, leerlo: () => Promise<Hallado>): Promise<void> {
   const { codigo = '' } = entrada;
-  const { producto, balanza, deNombre } = await leerlo();
-  if (producto) return vender(producto, entrada, balanza);
+  const { producto, deNombre, ...dicho } = await leerlo();
+  if (producto) return vender({ ...dicho, producto }, entrada);
 
   const ventaId = ventaDelCodigo(codigo);
   if (ventaId) return devolverDe(await leerParaCambio(ventaId));
@@ -133,42 +141,45 @@ async function resolver(entrada: Entrada, leerlo: () => Promise<Leido>): Promise
       'Buscalo por su nombre, o cargalo cuando vuelva la conexión.',
     );
   }
-  const etiqueta = leerEtiqueta(codigo);
+  // A scale's label changes with every weight: only its article number names the product.
+  const etiqueta = tiene('balanza') ? leerCodigoBalanza(codigo) : undefined;
   const nuevo = await preguntar<FichaProducto>((r) => (
     <AltaEnCaja escrito={codigo} articuloDeBalanza={etiqueta?.codigoArticulo} {...r} />
   ));
-  if (nuevo) await vender(nuevo, entrada, etiqueta);
+  if (nuevo) await vender(await insistir(() => leerElegido(nuevo.id, codigo)), entrada);
 }
-
-/** A scale's label changes with every weight: only its article number names the product. */
-const leerEtiqueta = (codigo: string) => (tiene('balanza') ? leerCodigoBalanza(codigo) : undefined);
 
 /** Undefined when the cashier wanted none of the guesses. */
 async function elegirPorNombre(
   escrito: string,
-  { lista, primero }: NonNullable<Leido['deNombre']>,
-): Promise<FichaProducto | 'nuevo' | undefined> {
+  { lista, primero }: NonNullable<Hallado['deNombre']>,
+): Promise<Leido | 'nuevo' | undefined> {
   if (primero) return primero;
   if (lista.productos.length === 0) return 'nuevo';
   const elegido = await preguntar<number | 'nuevo'>((r) => (
     <Parecidos escrito={escrito} lista={lista} {...r} />
   ));
-  return typeof elegido === 'number' ? leerFicha(elegido) : elegido;
+  return typeof elegido === 'number' ? insistir(() => leerElegido(elegido, escrito)) : elegido;
 }
 
-async function vender(producto: FichaProducto, entrada: Entrada, etiqueta?: LecturaBalanza): Promise<void> {
-  const articulo = await elegirArticulo(producto, {
-    ...entrada,
-    ...(etiqueta && { codigo: etiqueta.codigoArticulo }),
-  });
+async function vender(leido: Leido, entrada: Entrada): Promise<void> {
+  const { producto, balanza } = leido;
+  const articulo = articuloLeido(leido) ?? (await preguntarCual(producto, entrada.codigo));
   if (!articulo) return;
 
   const uno = deArticulo(articulo, borrador.leer().listaId, 1);
-  const leido = { ...uno, ...(etiqueta && deEtiqueta(etiqueta, uno, articulo.precioCentavos)) };
+  const pesado = { ...uno, ...(balanza && deEtiqueta(balanza, uno, articulo.precioCentavos)) };
   const { pedido } = entrada;
-  const cuantos = pedido ? cuantoPide(pedido, leido.unidad) : entrada.cantidad;
-  const cantidad = redondear(leido.cantidad * (cuantos ?? 1));
-  await agregarCompleto({ ...leido, cantidad }, Boolean(etiqueta || cuantos), { producto, pedido });
+  const cuantos = pedido ? cuantoPide(pedido, pesado.unidad) : entrada.cantidad;
+  const cantidad = redondear(pesado.cantidad * (cuantos ?? 1));
+  await agregarCompleto({ ...pesado, cantidad }, Boolean(balanza || cuantos), { producto, pedido });
+}
+
+function preguntarCual(producto: FichaProducto, escrito: string | undefined) {
+  hayQueLeer();
+  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
+    <ElegirVariante producto={producto} buscado={escrito} alElegir={alResponder} alCerrar={alCerrar} />
+  ));
 }
 
 /** Asks first for the price or the measure that it lacks. `dicha`: its quantity was typed, or read from a label. */
@@ -185,13 +196,4 @@ async function agregarCompleto(
           <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} {...seSabe} {...r} />
         ));
   if (renglon) cambiar((b) => agregar(b, renglon));
-}
-
-async function elegirArticulo(producto: FichaProducto, { varianteId, codigo }: Entrada) {
-  const variante = producto.variantes.find((v) => v.id === varianteId) ?? varianteSegura(producto, codigo);
-  if (variante) return articuloDe(producto, variante);
-  hayQueLeer();
-  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
-    <ElegirVariante producto={producto} buscado={codigo} alElegir={alResponder} alCerrar={alCerrar} />
-  ));
 }
