@@ -197,6 +197,30 @@ test('a car that was taken off the list since it was booked is added anew for it
   expect(await leer('/ordenes/1')).toMatchObject({ vehiculoId: 2, cliente: 'ANA RUIZ', pedido: 'Revisión' });
 });
 
+test('a car that comes with its new owner is put in their name, and its order is theirs', async () => {
+  const t = await local('taller', '/agenda', async ({ dueno }) => {
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Ruiz' })).cuerpo;
+    await dueno.post('/vehiculos', { clienteId, patente: 'AB123CD' });
+    await dueno.post('/turnos', { fecha: dentroDe(0), hora: '10:00', cliente: 'beto paz', vehiculoId: null });
+    await dueno.post('/clientes', { nombre: 'Beto Paz' });
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
+  await pagina.getByRole('row', { name: /BETO PAZ/ }).click();
+  await dice(ventana).toContain('Sin precio');
+  await pulsar('F4');
+  await enCampo('Vehículo');
+  await teclear('ab123cd');
+  await pagina.getByRole('option', { name: /^AB 123 CD/ }).waitFor();
+  await pulsar('Enter');
+  await dice(ventana).toContain('El AB 123 CD está a nombre de ANA RUIZ, y el turno es de BETO PAZ.');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+  await dice(ventana).toContain('Nueva orden · AB 123 CD');
+  await pulsar('Control+Enter');
+  await dice(ventana).toContain('Orden N.º 1');
+  expect([(await leer('/ordenes/1')).clienteId, (await leer('/vehiculos/1')).clienteId]).toEqual([2, 2]);
+});
+
 test('a car wash without subscriptions loads its first and sells it', async () => {
   const t = await local('lavadero', '/abonos', ({ dueno }) => dueno.post('/clientes', { nombre: 'Ana Paz' }));
   const { pagina, pulsar, teclear, enCampo, ventana, caja, leer } = t;

@@ -4,6 +4,7 @@ import { useLocation } from 'wouter';
 import type { Orden, ResumenOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { ESTADOS_EN_TALLER, menosKm, nombreVehiculo } from '#shared/vehiculos.ts';
+import { seLlama } from '@/clientes/datos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -11,6 +12,7 @@ import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { cambiarVehiculo } from '@/oficios/vehiculos/cambiar.ts';
 import { comoCliente } from '@/oficios/vehiculos/dueno.ts';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
 import { PedirTamano, useFaltaTamano } from '@/oficios/vehiculos/PedirTamano.tsx';
@@ -21,7 +23,7 @@ import { FormularioOrden } from './formulario/Formulario.tsx';
 interface Props {
   /** It is asked for when it isn't known. */
   vehiculo?: Vehiculo;
-  /** Who brings one that isn't known yet. */
+  /** Who brings it. */
   de?: Persona;
   inicial?: Partial<Borrador>;
   alCrear?(): unknown;
@@ -34,12 +36,28 @@ export function NuevaOrden(props: Props) {
   const { alCerrar } = props;
   const faltaTamano = useFaltaTamano();
   const [vehiculo, elegir] = useState(props.vehiculo?.activo ? props.vehiculo : undefined);
+  const [loTrae, dejarDePreguntar] = useState(props.de);
   if (vehiculo && faltaTamano(vehiculo)) {
     return <PedirTamano vehiculo={vehiculo} alResponder={elegir} alCerrar={alCerrar} />;
   }
+  const saberDeQuienEs = (suyo: Vehiculo) => {
+    elegir(suyo);
+    dejarDePreguntar(undefined);
+  };
+  if (vehiculo && loTrae && !esDe(vehiculo, loTrae)) {
+    return (
+      <DeQuienEs
+        vehiculo={vehiculo}
+        loTrae={loTrae}
+        seCambioDespues={vehiculo.id === props.vehiculo?.id}
+        alResponder={saberDeQuienEs}
+        alCerrar={alCerrar}
+      />
+    );
+  }
   if (vehiculo) return <OrdenPara {...props} vehiculo={vehiculo} />;
   return tiene('taller_bicis') ? (
-    <QueBici conocido={props.de ?? NADIE} alElegir={elegir} alCerrar={alCerrar} />
+    <QueBici conocido={props.de ?? NADIE} alElegir={saberDeQuienEs} alCerrar={alCerrar} />
   ) : (
     <Dialogo
       titulo="Nueva orden"
@@ -51,6 +69,61 @@ export function NuevaOrden(props: Props) {
       alCerrar={alCerrar}
     >
       <ElegirVehiculo de={props.de} alElegir={elegir} />
+    </Dialogo>
+  );
+}
+
+const esDe = ({ clienteId, cliente }: Vehiculo, { id, nombre }: Persona) =>
+  id === undefined ? seLlama(nombre)(cliente) : id === clienteId;
+
+interface PropsDueno {
+  vehiculo: Vehiculo;
+  loTrae: Persona;
+  /** It was theirs when they booked it. */
+  seCambioDespues: boolean;
+  alResponder(vehiculo: Vehiculo): void;
+  alCerrar(): void;
+}
+
+/** An order is its owner's, and so is what is owed for it. */
+function DeQuienEs({ vehiculo, loTrae, seCambioDespues, alResponder, alCerrar }: PropsDueno) {
+  const puedePasar = useSesion().puede('clientes', 'editar');
+  const [persona, setPersona] = useState(loTrae);
+  const [pasa, setPasa] = useState(puedePasar && !seCambioDespues);
+  const pasarlo = useAccion(
+    async (api) =>
+      cambiarVehiculo(api, vehiculo.id, { clienteId: await comoCliente(api, persona, setPersona) }),
+    {
+      aviso: `El ${etiquetaDe(vehiculo)} ahora es de ${persona.nombre}`,
+      deshacer: true,
+      enFormulario: true,
+      alTerminar: alResponder,
+    },
+  );
+  return (
+    <Dialogo
+      titulo="¿De quién es ahora?"
+      subtitulo={`El ${etiquetaDe(vehiculo)} está a nombre de ${vehiculo.cliente}, y el turno es de ${persona.nombre}.`}
+      ancho={34}
+      alCerrar={alCerrar}
+      enviar={{
+        ...pasarlo,
+        texto: 'Seguir',
+        hacer: () => (pasa ? pasarlo.hacer() : alResponder(vehiculo)),
+      }}
+    >
+      <Eleccion
+        titulo="Lo que se le haga se le cobra a"
+        ayuda={puedePasar ? undefined : 'Lo pasa a otro nombre quien maneja los clientes.'}
+        opciones={[
+          ...(puedePasar
+            ? [{ valor: true, titulo: persona.nombre, detalle: 'El vehículo pasa a su nombre' }]
+            : []),
+          { valor: false, titulo: vehiculo.cliente, detalle: 'Sigue a su nombre' },
+        ]}
+        valor={pasa}
+        alCambiar={setPasa}
+      />
     </Dialogo>
   );
 }

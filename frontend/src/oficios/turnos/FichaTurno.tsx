@@ -4,6 +4,7 @@ import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { EstadoTurno, Turno } from '#servidor/lib/oficios/turnos.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { dentroDe, enMayuscula, juntar } from '#shared/formato.ts';
+import { quienSeLlama } from '@/clientes/datos.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import type { Api } from '@/nucleo/api/cliente.ts';
@@ -142,7 +143,7 @@ async function ordenPara(
   });
   return {
     vehiculo: vehiculoId === null ? undefined : await api.get<Vehiculo>(`/vehiculos/${vehiculoId}`),
-    de: personaDe(turno),
+    de: (turno.clienteId === null && (await quienSeLlama(turno.cliente))) || personaDe(turno),
     inicial: {
       pedido: [servicio, notas].filter(Boolean).join('. '),
       renglones: varianteId || precioCentavos > 0 ? [renglon] : [],
