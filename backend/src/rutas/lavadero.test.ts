@@ -311,6 +311,43 @@ test('the customer has the money of a bundle or its washes, never both', async (
   expect(await rechazo(() => deshacer(otraVez))).toBe('El abono doble ya se usó.');
 });
 
+test("nobody's car is its customer's from a ticket with a subscription on, until that is undone", async () => {
+  const t = await lavadero();
+  const { dueno, clienteId, paquete } = t;
+  const deQuien = async () => {
+    const { cliente, abonos } = await bien(dueno.get('/lavadero/patente/AAA111'));
+    return [cliente.nombre, abonos.length];
+  };
+  const [nadie, carla] = [
+    ['CLIENTES DE PASO', 0],
+    ['CARLA NÚÑEZ', 1],
+  ];
+  const { id } = await bien(t.entrar({ patente: 'AAA111', tamano: 'chico' }));
+  await bien(t.etapa(id, 'listo'));
+  const { items } = await bien(dueno.get(`/ordenes/${id}/caja`));
+  const ticket = { ordenId: id, clienteId, items: [...items, { ...paquete, cantidad: 1 }] };
+  const venta = await bien(t.vender(ticket, 2500));
+  expect(await deQuien()).toEqual(carla);
+
+  const anulacion = await t.anular(venta.id);
+  expect(await deQuien()).toEqual(nadie);
+  await bien(t.deshacer(anulacion));
+  expect(await deQuien()).toEqual(carla);
+
+  const devuelto = { ...paquete, cantidad: -1, devuelveItemId: venta.renglones[1].id };
+  const devolucion = await bien(t.vender({ items: [devuelto], reintegro: { medio: 'efectivo' } }, 0));
+  expect(await deQuien()).toEqual(nadie);
+  await bien(t.anular(devolucion.id));
+  expect(await deQuien()).toEqual(carla);
+
+  // Somebody has said whose it is since.
+  const { id: autoId } = (await bien(dueno.get('/vehiculos?q=AAA111')))[0];
+  const omar = cliente(t.db, 'OMAR SUR');
+  await bien(dueno.put(`/vehiculos/${autoId}`, { patente: 'AAA111', clienteId: omar }));
+  await bien(t.anular(venta.id));
+  expect(await deQuien()).toEqual(['OMAR SUR', 0]);
+});
+
 test('an old subscription with washes left is listed behind any number of spent ones', async () => {
   const { db, abonos, venderAbonos, pasanMinutos } = await lavadero();
   await venderAbonos();

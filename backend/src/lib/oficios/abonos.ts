@@ -15,6 +15,7 @@ import {
 } from '../../db/sql.ts';
 import { esServicio, nombreVariante } from '../catalogo/variantes.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { esDePaso } from './lavadero/fila.ts';
 
 /**
  * A subscription is one bundle of washes that a customer bought. An order that isn't charged yet reserves its washes;
@@ -209,7 +210,30 @@ export function abonosAlAnular(db: Base, ventaId: number, reaplicar: boolean): v
     );
   }
   ejecutar(db, sql`UPDATE abonos SET activo = 0 WHERE venta_id = ${ventaId}`);
+  const vuelven = columna<number>(
+    db,
+    sql`SELECT DISTINCT venta_id FROM abonos WHERE venta_baja_id = ${ventaId}`,
+  );
   ejecutar(db, sql`UPDATE abonos SET activo = 1, venta_baja_id = NULL WHERE venta_baja_id = ${ventaId}`);
+  for (const id of [ventaId, ...vuelven]) ponerDuenoDelAuto(db, id);
+}
+
+/**
+ * A car that was nobody's, and was charged on one ticket with a subscription, is its holder's for as long as they have it:
+ * otherwise nobody would find it on the next visit. Whose it has become since, it stays.
+ */
+export function ponerDuenoDelAuto(db: Base, ventaId: number): void {
+  const auto = fila<{ id: number; dueno: number; dePaso: number; titular: number; vigente: 0 | 1 }>(
+    db,
+    sql`SELECT v.id, v.cliente_id AS dueno, o.cliente_id AS dePaso, a.cliente_id AS titular, MAX(a.activo) AS vigente
+        FROM abonos a JOIN ordenes_trabajo o ON o.venta_id = a.venta_id JOIN vehiculos v ON v.id = o.vehiculo_id
+        WHERE a.venta_id = ${ventaId} GROUP BY v.id`,
+  );
+  if (!auto || !esDePaso(db, auto.dePaso)) return;
+  const { id, dueno, dePaso, titular, vigente } = auto;
+  if (dueno !== (vigente ? dePaso : titular)) return;
+  const actualizado = new Date().toISOString();
+  actualizar(db, 'vehiculos', id, { cliente_id: vigente ? titular : dePaso, actualizado });
 }
 
 /** Goes by the subscriptions that the earlier sale created, whatever the product is by now. */
@@ -240,6 +264,7 @@ function retirarDevueltos(db: Base, ventaId: number): void {
       db,
       sql`UPDATE abonos SET activo = 0, venta_baja_id = ${ventaId} WHERE id IN ${conjunto(sinEmpezar)}`,
     );
+    ponerDuenoDelAuto(db, devuelto.ventaId);
   }
 }
 

@@ -8,7 +8,7 @@ import { COSTO, esServicio, varianteALaVenta } from '../../catalogo/variantes.ts
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
-import { devolverLavados, usarLavados } from '../abonos.ts';
+import { devolverLavados, ponerDuenoDelAuto, usarLavados } from '../abonos.ts';
 import { leerConfigLavadero } from '../lavadero/config.ts';
 import { altaDeServicio, MANO_DE_OBRA } from '../servicios.ts';
 import { CLIENTE_DE_ORDEN } from '../vehiculos.ts';
@@ -183,6 +183,7 @@ export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): 
     actualizado: ahora,
     ...(!alEntrar && { estado: 'entregada', terminado: orden.terminado ?? ahora, entregado: ahora }),
   });
+  ponerDuenoDelAuto(db, ventaId);
 }
 
 export function desmarcarOrdenCobrada(db: Base, ventaId: number): void {
