@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mayorista } from '#pruebas/distribucion.ts';
+import { guardarInforme } from '#servidor/lib/distribucion/reparto/rendicion.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('by keyboard: an order over the limit, a shortage, and a route with a full, a partial and a closed stop', async () => {
@@ -114,4 +115,43 @@ test('by keyboard: an order over the limit, a shortage, and a route with a full,
 
   expect([stock(cerveza), deuda(bar), deuda(kiosco), deuda(rotiseria)]).toEqual([68, 0, 0, 0]);
   expect([1, 2, 3].map((id) => pedido(id).estado)).toEqual(['parcial', 'preparado', 'entregado']);
+});
+
+test("what a driver delivered after all, once its stop's till was closed, is delivered and charged once", async () => {
+  const comercio = await comercioConPantallas('distribuidora');
+  const { db, dueno } = comercio;
+  const { cerveza, preparado, pedido, stock, deuda, almacen } = mayorista(db);
+  const pedidos = [preparado()];
+  await dueno.post('/reparto', { pedidos });
+  const { lista } = (await dueno.post('/reparto/1/salida')).cuerpo;
+  await dueno.post(`/reparto/1/paradas/${lista[0].id}/rendir`, {
+    resultado: 'no_entregado',
+    reprogramar: true,
+  });
+  await dueno.post('/caja/cerrar', { contadoCentavos: 0 });
+  const fecha = new Date().toISOString();
+  const cobros = [{ medio: 'efectivo' as const, importeCentavos: 10_000 }];
+  guardarInforme(db, lista[0].id, { resultado: 'entregado', cobros, fecha, chofer: 'CARO', tarde: fecha });
+  await dueno.post('/reparto', { pedidos });
+
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/reparto/1');
+  const dialogo = pagina.getByRole('dialog').last();
+  const verLaParada = async (consejo: string) => {
+    await pagina.getByRole('row', { name: /ALMACÉN DON JOSÉ/ }).click();
+    await dice(dialogo).toContain(consejo);
+  };
+  await verLaParada('Si fue así, sacá el pedido N.º 1 de la hoja N.º 2, entregá ese pedido desde Pedidos');
+  await dueno.post('/reparto/2/anular');
+  await pagina.reload();
+  await verLaParada('Si fue así, entregá el pedido N.º 1 desde Pedidos y anotá en su cuenta lo que pagó.');
+  await dialogo.getByRole('link', { name: 'N.º 1', exact: true }).click();
+  await dice(dialogo).toContain('Pedido N.º 1');
+  await pulsar('n');
+  await dice(dialogo).toContain('Entregar el pedido N.º 1');
+  await pulsar('Enter');
+  await expect.poll(() => pedido(1).estado).toBe('entregado');
+  await dueno.post(`/clientes/${almacen}/pago`, { medio: 'efectivo', importeCentavos: 10_000 });
+  expect([stock(cerveza), deuda()]).toEqual([90, 0]);
+  await pagina.goto(`${comercio.url}/reparto/1`);
+  await verLaParada('si es esta misma entrega, dejá la parada como está.');
 });

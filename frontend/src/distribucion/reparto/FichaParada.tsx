@@ -1,6 +1,7 @@
 import { Alert, Title } from '@mantine/core';
 import { IconArrowBackUp, IconCheck } from '@tabler/icons-react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
+import { ESTADOS_PEDIDO_ENTREGABLES, type InformeChofer } from '#shared/distribuidora.ts';
 import { formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { decirCheque } from '@/caja/CamposCheque.tsx';
@@ -83,7 +84,8 @@ export function FichaParada({
       )}
       {correccion && (
         <Alert color="orange" p="xs" role="note">
-          {correccion.chofer} anotó otra cosa: {decirInforme(correccion, parada)}. {siFueAsi(hoja, parada)}
+          {correccion.chofer} anotó otra cosa: {decirInforme(correccion, parada)}.{' '}
+          {siFueAsi(hoja, parada, correccion)}
         </Alert>
       )}
       <Filas titulo="Cobró">
@@ -140,10 +142,25 @@ export function FichaParada({
   );
 }
 
-function siFueAsi({ estado }: HojaDeRuta, { cajaContada }: Parada): string {
-  if (cajaContada) {
-    return 'La caja en la que se rindió ya se cerró. Si fue así, anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución.';
+/** What wasn't delivered goes out again. If it was, after all, nobody may deliver or charge it twice. */
+function siFueAsi({ estado }: HojaDeRuta, parada: Parada, informe: InformeChofer): string {
+  const { resultado, cajaContada, pedidoNumero, pedidoEstado, otraHoja } = parada;
+  const pedido = `el pedido N.º ${pedidoNumero}`;
+  const loEntrego = resultado === 'no_entregado' && informe.resultado !== 'no_entregado';
+  if (loEntrego && pedidoEstado === 'reparto') {
+    return `Ahora ${pedido} está en la calle con la hoja N.º ${otraHoja}: si fue así, rendilo ahí, con lo que anotó acá.`;
   }
-  const antes = estado === 'rendida' ? 'deshacé el cierre de la hoja, ' : '';
-  return `Si fue así, ${antes}deshacé la rendición de esta parada y confirmá lo que anotó.`;
+  if (loEntrego && (pedidoEstado === 'entregado' || pedidoEstado === 'parcial')) {
+    return `Después ${pedido} se entregó en otra venta: si es esta misma entrega, dejá la parada como está.`;
+  }
+  const soltarlo = otraHoja === null ? '' : `sacá ${pedido} de la hoja N.º ${otraHoja}, `;
+  if (!cajaContada) {
+    const antes = estado === 'rendida' ? 'deshacé el cierre de la hoja, ' : '';
+    return `Si fue así, ${soltarlo}${antes}deshacé la rendición de esta parada y confirmá lo que anotó.`;
+  }
+  const hacer =
+    loEntrego && ESTADOS_PEDIDO_ENTREGABLES.includes(pedidoEstado)
+      ? `${soltarlo}entregá ${soltarlo ? 'ese pedido' : pedido} desde Pedidos y anotá en su cuenta lo que pagó`
+      : 'anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución';
+  return `La caja en la que se rindió ya se cerró. Si fue así, ${hacer}.`;
 }

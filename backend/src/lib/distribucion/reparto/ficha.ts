@@ -79,6 +79,8 @@ export interface Parada {
   pedidoId: number;
   pedidoNumero: number;
   pedidoEstado: EstadoPedido;
+  /** The number of another sheet that the order is on by now. */
+  otraHoja: number | null;
   clienteId: number;
   cliente: string;
   clienteCodigo: string | null;
@@ -270,6 +272,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
     // An order that came back may be somebody else's by now; its sale says whose it was.
     sql`SELECT s.id, s.orden, s.resultado, s.notas, p.id AS pedidoId, p.numero AS pedidoNumero,
                p.estado AS pedidoEstado, c.id AS clienteId,
+               (SELECT numero FROM hojas_ruta WHERE id = p.hoja_id AND id <> s.hoja_id) AS otraHoja,
                c.nombre AS cliente, c.codigo AS clienteCodigo, c.direccion, c.telefono, c.zona,
                COALESCE(v.total_centavos, p.total_centavos) AS totalCentavos,
                (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos

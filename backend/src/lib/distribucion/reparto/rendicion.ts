@@ -446,7 +446,13 @@ export const deshacerRendicionDeParada: Deshacedor = (db, cambio, quien) => {
       'No se puede deshacer: la rendición de la hoja ya se cerró.',
       'Deshacé antes ese cierre.',
     );
-  if (huellaDePedido(db, pedidoId) !== huella) throw yaSiguioSuCamino(filaPedido(db, pedidoId).numero);
+  if (huellaDePedido(db, pedidoId) !== huella) {
+    const { numero, hoja_id } = filaPedido(db, pedidoId);
+    const otra = sql`SELECT numero FROM hojas_ruta WHERE id = ${hoja_id} AND id <> ${hoja.id} AND estado = 'armando'`;
+    const enOtra = dato<number>(db, otra);
+    const comoSeguir = `Anulá primero la hoja de ruta N.º ${enOtra}, o sacalo de ahí.`;
+    throw yaSiguioSuCamino(numero, enOtra === undefined ? undefined : comoSeguir);
+  }
 
   // The stop lets go first: while it holds its payments and its return, nobody may take them back.
   ejecutar(

@@ -296,12 +296,15 @@ test('a rescheduled order is free again; its stop is undone only while it is as 
     hojaId: null,
     entrega: proximoDiaEntrega(),
   });
-  for (const seguir of [
-    () => guardarPedido(db, pedidoId, { notas: 'Otra' }, JEFA),
-    () => guardarHoja(db, null, { pedidos: [pedidoId] }, AUTOR),
-  ]) {
+  for (const [seguir, dice] of [
+    [() => guardarPedido(db, pedidoId, { notas: 'Otra' }, JEFA), SIGUIO],
+    [
+      () => guardarHoja(db, null, { pedidos: [pedidoId] }, AUTOR),
+      `${SIGUIO} Anulá primero la hoja de ruta N.º 2, o sacalo de ahí.`,
+    ],
+  ] as const) {
     seguir();
-    expect(rechaza(() => deshacer(rendicion))).toBe(SIGUIO);
+    expect(rechaza(() => deshacer(rendicion))).toBe(dice);
     deshacer();
   }
   deshacer(rendicion);
