@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS } from '#pruebas/catalogo.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { buscarIds, casiIgual } from './busqueda.ts';
 import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
 
@@ -13,10 +14,14 @@ test('people find products by whatever they type', () => {
     atributos: { Cuello: 'redondo' },
   }).id;
   const otra = producto(db, 'Cola vinílica').id;
+  const queso = producto(db, 'Queso', { unidad: 'kg', codigos: [{ codigo: '715' }] }).id;
+  guardarAjuste(db, 'rubro', 'kiosco');
 
   const encuentra: [string, number[]][] = [
     ['AB-77.9', [cola]],
     ['ab 77', [cola]],
+    // The scale's label of 1,25 kg.
+    ['2000715012501', [queso]],
     ['gas col', [cola]],
     ['pampa', [cola]],
     ['cola', [otra, cola]],

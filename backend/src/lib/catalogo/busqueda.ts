@@ -6,7 +6,7 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { campos } from '../nucleo/entrada.ts';
 import { registro } from '../nucleo/registro.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
-import { quienTieneElCodigo } from './codigos.ts';
+import { queDice } from './productos/leerCodigo.ts';
 
 /** Products by what people type or scan: the code itself, then words, then words with a typing error. */
 export function buscarIds(db: Base, buscado: string, limite = 50): number[] {
@@ -23,8 +23,8 @@ export function buscarProductos(
   if (!escrito) return { ids: [], parecidos: [] };
   const ids = new Set<number>();
 
-  const conEseCodigo = quienTieneElCodigo(db, escrito);
-  if (conEseCodigo?.activo) ids.add(conEseCodigo.productoId);
+  const conEseCodigo = queDice(db, escrito);
+  if (conEseCodigo) ids.add(conEseCodigo.productoId);
 
   const palabras = enPalabras(normalizarBusqueda(escrito));
   if (palabras.length > 0) for (const id of porPalabras(db, palabras, limite)) ids.add(id);

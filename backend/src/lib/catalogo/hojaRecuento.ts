@@ -6,7 +6,6 @@ import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db
 import { pedirLectura } from '../archivos/lectura.ts';
 import { type Campos, campos, decimalDe, idDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { funcionesActivas } from '../nucleo/funciones.ts';
 import { crearRespiro, type Respiro } from '../nucleo/respiro.ts';
 import { VARIANTE_DICHA } from './codigos.ts';
 import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from './parecido.ts';
@@ -188,7 +187,7 @@ function reconocer(
   deLaHoja: ArticuloLeido | undefined,
 ): Reconocido | undefined {
   if (deLaHoja && nombra(escrito, deLaHoja.nombre)) return conComo(deLaHoja, 'numero');
-  const delCodigo = queDice(db, codigo, funcionesActivas(db))?.varianteId ?? undefined;
+  const delCodigo = queDice(db, codigo)?.varianteId ?? undefined;
   const recordada = dato<number>(
     db,
     sql`SELECT variante_id FROM recuento_equivalencias WHERE texto = ${claveDeLoEscrito(escrito)}`,

@@ -33,7 +33,6 @@ import {
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { funcionesActivas } from '../nucleo/funciones.ts';
 import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
@@ -388,7 +387,7 @@ export function leerContado(valor: unknown): number {
 
 function leerPasada(db: Base, codigo: string): { varianteId: number; cantidad?: number } {
   if (!codigo) throw new ErrorUsuario('Pasá el lector o elegí el {producto}.');
-  const dicho = queDice(db, codigo, funcionesActivas(db));
+  const dicho = queDice(db, codigo);
   if (!dicho) {
     throw new ErrorUsuario(
       `No encontramos el código ${codigo}.`,

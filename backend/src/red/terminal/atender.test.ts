@@ -2,6 +2,7 @@ import { type IncomingMessage, request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { localConCaja } from '#pruebas/cajaConectada.ts';
+import { AUTOR, producto, TODAS } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { compuerta, copiaManual, negativa } from '#pruebas/copias.ts';
 import { calla, enClaro, type Falla, pierde, repite } from '#pruebas/linea.ts';
@@ -9,6 +10,7 @@ import { persona, type Respuesta } from '#pruebas/persona.ts';
 import { cambiarReloj } from '#pruebas/reloj.ts';
 import { servidorDePrueba } from '#pruebas/servidor.ts';
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
+import { modificarProducto } from '../../lib/catalogo/productos/guardar.ts';
 import { conModoRestaurando } from '../../lib/nucleo/restaurando.ts';
 import { RUTAS } from '../protocolo.ts';
 
@@ -39,6 +41,25 @@ test('with connection the screens work on the main PC: their own shift, undo, do
   const foto = await caja.nadie.get((await dueno.post('/adjuntos', ficha)).cuerpo.url.slice('/api'.length));
   expect([foto.cuerpo, foto.encabezados.get('x-content-type-options')]).toEqual(['la foto', 'nosniff']);
   expect((await dueno.get(`/productos?relleno=${'1,'.repeat(20_000)}`)).estado).toBe(200);
+});
+
+test('a code says the same with and without connection: all the sizes, or what a scale weighed', async () => {
+  const { comercio, caja, linea } = await localConCaja();
+  const { id } = producto(comercio.db, 'Remera', { codigos: [{ codigo: '779' }] });
+  modificarProducto(comercio.db, id, { variantes: [{ talle: 'S' }, { talle: 'M' }] }, AUTOR, TODAS);
+  producto(comercio.db, 'Queso', { unidad: 'kg', codigos: [{ codigo: '715' }] });
+  const leer = (codigo: string) => caja.dueno.get(`/productos/leer-codigo?c=${codigo}`);
+  const dicen = async () => [await leer('779'), await leer('2000715012501')];
+  await caja.revisar();
+  const conLinea = await dicen();
+  await linea.cortar();
+  const sinLinea = await dicen();
+  expect(sinLinea.map(deLaCopia)).toEqual([true, true]);
+  expect(sinLinea.map((r) => r.cuerpo)).toEqual(conLinea.map((r) => r.cuerpo));
+  expect(sinLinea.map((r) => r.cuerpo)).toMatchObject([
+    { varianteId: null },
+    { balanza: { cantidad: 1.25 } },
+  ]);
 });
 
 test('one sign-in serves with and without connection, and its token opens nothing else', async () => {

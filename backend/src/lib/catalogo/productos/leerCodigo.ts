@@ -2,6 +2,7 @@ import type { Funcion } from '#shared/funciones.ts';
 import type { LecturaBalanza } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { fila, lista, sql } from '../../../db/sql.ts';
+import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { leerEtiquetaBalanza, quienTieneElCodigo, VARIANTE_DICHA } from '../codigos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 
@@ -28,7 +29,7 @@ export function leerCodigo(db: Base, codigo: string, funciones: ReadonlySet<Func
 }
 
 /** Of a scanned or typed code, among the products on sale: the article of a scale's label first, then the whole code. */
-export function queDice(db: Base, codigo: string, funciones: ReadonlySet<Funcion>): Dicho | undefined {
+export function queDice(db: Base, codigo: string, funciones = funcionesActivas(db)): Dicho | undefined {
   const balanza = leerEtiquetaBalanza(db, codigo, funciones);
   const pesado = balanza && (enVenta(db, balanza.codigoArticulo) ?? sinSusCeros(db, balanza.codigoArticulo));
   return pesado ? { ...pesado, balanza } : enVenta(db, codigo);
