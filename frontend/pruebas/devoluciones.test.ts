@@ -3,6 +3,7 @@ import { AUTOR, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { cargar, mirarMostrador } from './mostrador.ts';
+import { ahora } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 const REMERA = '7790000000010';
@@ -106,8 +107,12 @@ test("a scan gives back what it says: a tray's weight, and the size that the sal
   await pagina.goto(`${comercio.url}/vender?cambio=${deDos}`);
   await vuelve('Remera · M').waitFor();
   await escanear(REMERA, REMERA);
+  const pregunta = pagina.getByRole('dialog', { name: 'Remera' });
+  await pregunta.waitFor();
+  // Pressed before anybody could read it.
+  await teclear('\n', ahora() - 2000);
   for (const talle of ['m', 's']) {
-    await dice(pagina.getByRole('dialog', { name: 'Remera' })).toContain('Elegí el talle');
+    await dice(pregunta).toContain('Elegí el talle');
     await teclear(talle);
     await pulsar('Enter');
     await expect.poll(() => vuelve(`Remera · ${talle.toUpperCase()}`).inputValue()).toBe('1');

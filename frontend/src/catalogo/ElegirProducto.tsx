@@ -1,5 +1,5 @@
 import { IconSearch } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
@@ -15,6 +15,7 @@ import { preguntar } from '@/nucleo/componentes/preguntar.ts';
 import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
 import {
   type Articulo,
@@ -213,6 +214,8 @@ interface PropsVariante extends Talles {
 export function ElegirVariante({ producto, entre, buscado: antes = '', alElegir, alCerrar }: PropsVariante) {
   const { decir } = useSesion();
   const [buscado, setBuscado] = useState(() => talleYColorEn(antes, producto));
+  // An Enter that was on its way would choose the first.
+  useLayoutEffect(hayQueLeer, []);
   const variantes = entre ?? variantesEnUso(producto);
   const conTalle = variantes.some((v) => v.talle);
   const conColor = variantes.some((v) => v.color);

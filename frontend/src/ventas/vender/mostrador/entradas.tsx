@@ -15,7 +15,6 @@ import { celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
-import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
@@ -175,12 +174,10 @@ async function vender(leido: Leido, entrada: Entrada): Promise<void> {
   await agregarCompleto({ ...pesado, cantidad }, Boolean(balanza || cuantos), { producto, pedido });
 }
 
-function preguntarCual(producto: FichaProducto, escrito: string | undefined) {
-  hayQueLeer();
-  return preguntar<Articulo>(({ alResponder, alCerrar }) => (
+const preguntarCual = (producto: FichaProducto, escrito: string | undefined) =>
+  preguntar<Articulo>(({ alResponder, alCerrar }) => (
     <ElegirVariante producto={producto} buscado={escrito} alElegir={alResponder} alCerrar={alCerrar} />
   ));
-}
 
 /** Asks first for the price or the measure that it lacks. `dicha`: its quantity was typed, or read from a label. */
 async function agregarCompleto(
