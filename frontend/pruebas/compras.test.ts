@@ -196,6 +196,28 @@ test('a purchase that is loaded anew after its till was counted is not paid out 
   expect([t.saldo(), t.enCaja()]).toEqual([-1000, 50_000]);
 });
 
+test('what a purchase took out of the till comes back where it was entered twice, and goes out once where it is entered anew', async () => {
+  const t = await kiosco('/compras');
+  const { pagina, pulsar, dialogo, yerba } = t;
+  const recibir = () => t.recibir([yerba.renglon(3)], { medio: 'efectivo', proveedorId: null });
+  recibir();
+  recibir();
+  const anular = async (id: number) => {
+    await pagina.goto(new URL(`/compras/${id}`, pagina.url()).href);
+    await dice(dialogo(`Compra N.º ${id}`)).toContain('Anular');
+    await pulsar('Delete');
+    return dice(dialogo(`¿Anular la compra N.º ${id}?`));
+  };
+  await (await anular(2)).toContain('Si se cargó dos veces, deshacé la carga');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('F7');
+  await expect.poll(() => [yerba.stock(), t.enCaja()]).toEqual([5, 47_000]);
+  t.cerrarLaCaja();
+  await (await anular(1)).toMatch(/no vuelven a la caja\. Si la cargás de nuevo, elegí "Otro medio"/);
+  await pulsar('Enter');
+  await expect.poll(() => yerba.stock()).toBe(2);
+});
+
 test('an expense of today leaves the till where that has it, and stays in a closed one', async () => {
   enElMomento('2026-03-31T12:00');
   const t = await kiosco('/gastos');

@@ -1,11 +1,13 @@
-import { List, TextInput } from '@mantine/core';
+import { Alert, List, TextInput } from '@mantine/core';
 import type { Compra } from '#servidor/lib/compras/ficha.ts';
 import { conIvaDiscriminado } from '#shared/compras.ts';
 import { dentroDe, fechaLocalISO, formatearDinero } from '#shared/formato.ts';
-import { useAccion } from '@/nucleo/api/accion.ts';
+import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { formatearMes } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { CamposFactura, type DatosFactura } from './Campos.tsx';
 
 interface Props {
@@ -42,6 +44,14 @@ export function CompletarFactura({ compra, alCerrar }: Props) {
 
 export function AnularCompra({ compra, alCerrar }: Props) {
   const f = useFormulario({ motivo: '' });
+  const { recepcionId, pagadoCentavos } = compra;
+  const { puede } = useSesion();
+  const deshace = recepcionId !== null && pagadoCentavos > 0 && puede('actividad', 'editar');
+  const deshacer = useAccion(deshacerCambio, {
+    aviso: `Se deshizo la carga de la compra N.º ${compra.numero}, con su pago`,
+    enFormulario: true,
+    alTerminar: alCerrar,
+  });
   const anular = useAccion((api) => api.post(`/compras/${compra.id}/anular`, f.datos), {
     aviso: `Compra N.º ${compra.numero} anulada`,
     enFormulario: true,
@@ -52,15 +62,27 @@ export function AnularCompra({ compra, alCerrar }: Props) {
       titulo={`¿Anular la compra N.º ${compra.numero}?`}
       subtitulo="No se puede deshacer."
       ancho={32}
-      enviar={{ texto: 'Anular', peligro: true, ...anular }}
+      enviar={{ texto: 'Anular', peligro: true, ...anular, error: anular.error ?? deshacer.error }}
       alCerrar={alCerrar}
+      pie={
+        deshace && (
+          <Boton mr="auto" tecla="F7" loading={deshacer.ocupada} onClick={() => deshacer.hacer(recepcionId)}>
+            Deshacer la carga
+          </Boton>
+        )
+      }
     >
+      {deshace && (
+        <Alert p="xs" role="note">
+          Si se cargó dos veces, deshacé la carga: vuelve también lo que figura pagado.
+        </Alert>
+      )}
       <List size="sm" spacing="0.25rem">
         {consecuencias(compra).map((frase) => (
           <List.Item key={frase}>{frase}</List.Item>
         ))}
       </List>
-      <TextInput label="Motivo" placeholder="Se cargó dos veces" maxLength={120} {...f.texto('motivo')} />
+      <TextInput label="Motivo" placeholder="Si querés" maxLength={120} {...f.texto('motivo')} />
     </Dialogo>
   );
 }
@@ -69,9 +91,12 @@ function consecuencias({ proveedor, totalCentavos, pagadoCentavos, factura, fech
   const mes = fechaLocalISO(new Date(fecha)).slice(0, 7);
   const pagado = `Los ${formatearDinero(pagadoCentavos)} que pagaste no vuelven a la caja`;
   return [
-    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido. Lo que un control de stock ya dio por faltante no sale dos veces.',
+    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido. Si después hubo un control de stock, contalo de nuevo.',
     proveedor && `Se descuentan ${formatearDinero(totalCentavos)} de la cuenta de ${proveedor}.`,
-    pagadoCentavos > 0 && (proveedor ? `${pagado}: quedan a tu favor con el proveedor.` : `${pagado}.`),
+    pagadoCentavos > 0 &&
+      (proveedor
+        ? `${pagado}: quedan a tu favor con el proveedor. Si se pagó una sola vez, ajustá su cuenta.`
+        : `${pagado}. Si la cargás de nuevo, elegí "Otro medio" en cómo pagás.`),
     'Los costos y los precios quedan como están.',
     mes < dentroDe(0).slice(0, 7) &&
       conIvaDiscriminado(factura.tipo) &&

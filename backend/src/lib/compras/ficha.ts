@@ -3,7 +3,8 @@ import { esDia, finDia, inicioDia } from '#shared/formato.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { alfabetico, conjunto, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { alfabetico, conjunto, dato, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { enPieDespuesDe } from '../nucleo/auditoria.ts';
 import { enteroEntre, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 
@@ -50,6 +51,8 @@ export interface RenglonCompra {
 
 export interface Compra extends ResumenCompra {
   renglones: RenglonCompra[];
+  /** The audit row of its receipt, for as long as undoing that gives back what was paid. */
+  recepcionId: number | null;
 }
 
 /** As a request gives it. */
@@ -68,7 +71,14 @@ export function listarCompras(db: Base, filtro: FiltroCompras, limite?: number):
 
 export function obtenerCompra(db: Base, id: number): Compra {
   const compra = resumenDeCompra(db, id);
-  return { ...compra, renglones: leerRenglones(db, [id]).map(({ compraId: _, ...renglon }) => renglon) };
+  const recepcionId = dato<number>(
+    db,
+    sql`SELECT id FROM ${enPieDespuesDe(0, 'compra')} AND entidad_id = ${id}
+          AND NOT EXISTS (SELECT 1 FROM caja_movimientos m JOIN cajas c ON c.id = m.caja_id
+                          WHERE m.id = antes ->> 'cajaMovimientoId' AND c.cerrada IS NOT NULL)`,
+  );
+  const renglones = leerRenglones(db, [id]).map(({ compraId: _, ...renglon }) => renglon);
+  return { ...compra, renglones, recepcionId: recepcionId ?? null };
 }
 
 export function resumenDeCompra(db: Base, id: number): ResumenCompra {
