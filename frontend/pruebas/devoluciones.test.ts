@@ -118,3 +118,51 @@ test("a scan gives back what it says: a tray's weight, and the size that the sal
     await expect.poll(() => vuelve(`Remera · ${talle.toUpperCase()}`).inputValue()).toBe('1');
   }
 });
+
+test('a debt moves to whom it should have been by returning the goods first, as the till says', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { dueno } = comercio;
+  const sierra = await cargar(dueno, 'Sierra', 1000, '7790001000033');
+  const alta = async (nombre: string) => (await dueno.post('/clientes', { nombre })).cuerpo.id;
+  const [ana, beto] = [await alta('Ana Ruiz'), await alta('Beto Paz')];
+  const deben = async () =>
+    Promise.all(
+      [ana, beto].map(async (id) => (await dueno.get(`/clientes/${id}`)).cuerpo.cliente.saldoCentavos),
+    );
+  await dueno.post('/ventas', {
+    items: [{ varianteId: sierra.id, cantidad: 1 }],
+    clienteId: ana,
+    pagos: [{ medio: 'cuenta', importeCentavos: 100_000, refId: ana }],
+  });
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/vender?cambio=1');
+  const { dialogo, total, registrada } = mirarMostrador(pagina);
+  const elegirABeto = async () => {
+    await pulsar('F3');
+    await dialogo('Cliente de la venta');
+    await teclear('beto');
+    await pagina.getByRole('option', { name: /BETO PAZ/ }).waitFor();
+    await pulsar('Enter');
+    await dice(pagina.locator('[aria-keyshortcuts=F3]')).toContain('BETO PAZ');
+  };
+  await dialogo(/¿Qué vuelve de la venta/);
+  await pulsar('F2', 'Enter');
+  await escanear(sierra.codigo);
+  await total('$ 0,00');
+  await elegirABeto();
+  await pulsar('Enter');
+  await dice(pagina.getByRole('alert')).toMatch(/todavía se debe: ANA RUIZ.*Terminá primero la devolución/s);
+
+  await pulsar('Delete', 'Enter');
+  await dialogo('No queda nada para devolver');
+  await pulsar('Enter');
+  await registrada(2);
+  expect(await deben()).toEqual([0, 0]);
+  await escanear(sierra.codigo);
+  await total('$ 1.000,00');
+  await elegirABeto();
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await pulsar('f', 'Enter');
+  await registrada(3);
+  expect([await deben(), await sierra.stock()]).toEqual([[0, 100_000], 19]);
+});

@@ -23,6 +23,8 @@ export interface Deuda {
   refId: number;
   nombre: string;
   importeCentavos: number;
+  /** Who bought the goods, and still owes them. */
+  clienteId?: number;
   /** It pays the repair that comes back. */
   aseguradora?: boolean;
 }
@@ -240,6 +242,7 @@ function deudasEnCuenta(db: Base, ventaIds: readonly number[]): DeudaDeVenta[] {
   ).map(({ aseguradora, saldoCentavos, ...deuda }) => ({
     medio: 'cuenta',
     ...deuda,
+    ...(aseguradora === 0 && { clienteId: deuda.refId }),
     aseguradora: aseguradora === 1,
     saldoCentavos: aseguradora === 1 ? Infinity : saldoCentavos,
   }));

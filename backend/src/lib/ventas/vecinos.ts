@@ -184,6 +184,7 @@ export interface DevueltoPorTienda {
 }
 
 export interface DeudaDePlan {
+  clienteId: number;
   medio: 'plan';
   refId: number;
   nombre: string;

@@ -17,7 +17,8 @@ export function deudasDePlanes(db: Base, ventaIds: readonly number[]): DeudaDePl
   ).map(({ id }) => {
     const plan = obtenerPlanPropio(db, id);
     const nombre = `Cuotas de ${plan.cliente} (plan N.º ${plan.numero})`;
-    return { medio: 'plan', refId: id, nombre, importeCentavos: precioQueDebe(db, plan) };
+    const importeCentavos = precioQueDebe(db, plan);
+    return { medio: 'plan', refId: id, nombre, importeCentavos, clienteId: plan.clienteId };
   });
 }
 

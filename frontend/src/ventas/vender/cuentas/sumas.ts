@@ -148,6 +148,19 @@ export function vueltaDe({ porVolver, cantidad, listaCentavos }: RenglonNuevo): 
   return { valorCentavos: totalRenglon(listaCentavos, cantidad), descuentoPagoCentavos: 0 };
 }
 
+/** What comes back with its ticket, and what it is worth, as `/ventas/deudas` takes it. undefined where nothing does. */
+export function vueltasConTicket({ renglones }: Borrador) {
+  const vueltas = renglones.filter((r) => r.origen?.tipo === 'ticket');
+  const valores = vueltas.map(vueltaDe).map((v) => v.valorCentavos - v.descuentoPagoCentavos);
+  return vueltas.length === 0
+    ? undefined
+    : {
+        items: `${vueltas.map((r) => r.origen?.itemId)}`,
+        valores: `${valores}`,
+        importe: sumarPor(valores, (v) => v),
+      };
+}
+
 function rebajar(rebaja: Rebaja | undefined, base: number): number {
   if (!rebaja) return 0;
   return Math.min(base, 'centavos' in rebaja ? rebaja.centavos : entero((base * rebaja.porcentaje) / 100));

@@ -14,7 +14,7 @@ import { Importes } from '@/ventas/Importes.tsx';
 import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
 import type { Cierre, PagoEnCamino } from '../cuentas/entrada.ts';
-import { type Sumas, senaQueSobra, sumasDe, type Tarifas, vueltaDe } from '../cuentas/sumas.ts';
+import { type Sumas, senaQueSobra, sumasDe, type Tarifas, vueltasConTicket } from '../cuentas/sumas.ts';
 import { cambioDe, importeDe } from '../cuentas/textos.ts';
 import { formasDeReintegro } from '../formas.ts';
 import { Importe } from '../Importe.tsx';
@@ -90,23 +90,15 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
   const [elegido, setMedio] = useState(rechazado?.cierre.reintegro);
   const salida = useSalida();
   const total = importeDe(sumas);
-  const conTicket = venta.renglones.flatMap((renglon) => {
-    if (renglon.origen?.tipo !== 'ticket') return [];
-    const { valorCentavos, descuentoPagoCentavos } = vueltaDe(renglon);
-    return { itemId: renglon.origen.itemId, valorCentavos: valorCentavos - descuentoPagoCentavos };
-  });
+  const vuelven = vueltasConTicket(venta);
   const consulta = useConsulta<Deuda[]>(
-    conTicket.length > 0 ? '/ventas/deudas' : null,
-    {
-      items: `${conTicket.map((vuelta) => vuelta.itemId)}`,
-      valores: `${conTicket.map((vuelta) => vuelta.valorCentavos)}`,
-      importe: total.centavos,
-    },
+    vuelven ? '/ventas/deudas' : null,
+    { ...vuelven, importe: total.centavos },
     { sinMemoria: true },
   );
   const deudas = consulta.data ?? [];
   const resto = total.centavos - sumarPor(deudas, (deuda) => deuda.importeCentavos);
-  const sabe = conTicket.length === 0 || consulta.data !== undefined;
+  const sabe = !vuelven || consulta.data !== undefined;
   const con = (medio: string | undefined) => formas.find((una) => una.medio === medio);
   const noHay = formas[0]?.medio === 'efectivo' && salida.alcanza(resto) === false;
   const forma = con(elegido) ?? (noHay ? con('transferencia') : undefined) ?? formas[0];
