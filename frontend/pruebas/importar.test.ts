@@ -148,6 +148,9 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   }
 
   await cargar();
+  await pagina.getByText('¿De qué columna sale "Cantidad"?').waitFor();
+  expect(await barreras()).toEqual([]);
+  await pulsar('F9', 'Space');
   await dice(fila(pagina, /A7/)).toContain('son $ 30.000,00, y el importe dice $ 12.000,00');
   await pulsar('F2');
   await dice(fila(pagina, /A7/)).not.toContain('el importe dice');
@@ -213,12 +216,21 @@ test('on a small screen the keys answer every question of a sheet, and keep its 
     ...Array.from({ length: 9 }, (_, i) => [`Bulón ${i}`, '1.300', '2.000', '2.200', 6, 4]),
   ]);
   await dice(fila(pagina, /BULONERÍA/)).toContain('Nuevo');
-  await pulsar('F7');
+  await pulsar('F6');
   await dice(fila(pagina, /BULONERÍA/)).toContain('Afuera');
   await pulsar('End', 'Space');
   await boton(pagina, 'Importar 9 filas').waitFor();
   const { y = 640, height = 0 } = (await fila(pagina, /Bulón 8/).boundingBox()) ?? {};
   expect(y + height).toBeLessThan(640);
+
+  // Nothing comes in at a price that somebody guessed.
+  await dice(fila(pagina, /Bulón 7/)).toContain('sin precio');
+  await pulsar('F9', 'ArrowDown');
+  await dice(fila(pagina, /Bulón 7/)).toContain('Precio $ 2.200,00');
+  await pulsar('F9', 'Space');
+  await dice(fila(pagina, /Bulón 7/)).toContain('stock 6');
+  await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
 });
 
 test('the photo of an invoice becomes a purchase with its voucher', async () => {

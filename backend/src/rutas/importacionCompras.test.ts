@@ -13,6 +13,8 @@ import {
 } from '#pruebas/planillas.ts';
 import type { Contestacion } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { herramientas } from '../db/herramientas.ts';
+import { m076 } from '../db/migraciones/m076-precios-de-antes.ts';
 import type { Fila } from '../lib/archivos/planilla/index.ts';
 import { type AnalisisCompra, guardarFormato } from '../lib/compras/importacionCompras/analisis.ts';
 
@@ -97,6 +99,19 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   expect(como(await analizar([titulos, fila], await proveedor(dueno, 'Norte')))).toEqual([false, 10_000]);
   guardarFormato(db, proveedorId, titulos, { 0: 'descripcion', 3: 'costo' }, true);
   expect(como(await analizar([titulos, fila]))).toEqual([false, 10_000]);
+});
+
+test("what was remembered of a list by its old prices is read by its new ones, and a person's choice stays", async () => {
+  const { analizar, db, dueno, proveedorId } = await comercio();
+  const recordado = async (titulos: string[], costo: number, quien = proveedorId) => {
+    guardarFormato(db, quien, titulos, { 0: 'descripcion', 1: 'cantidad', [costo]: 'costo' }, true);
+    m076.aplicar(db, herramientas(db));
+    return costosDe(await analizar([titulos, ['Yerba', 1, 80, 100]], quien));
+  };
+  const norte = await proveedor(dueno, 'Norte');
+  expect(await recordado(['Detalle', 'Cant', 'Precio actual', 'Nuevo precio'], 2)).toEqual([12_100]);
+  expect(await recordado(['Detalle', 'Cant', 'Precio anterior', 'Precio'], 2, norte)).toEqual([12_100]);
+  expect(await recordado(['Detalle', 'Cant', 'Precio contado', 'Precio lista'], 2)).toEqual([9680]);
 });
 
 test('the model sheet reads itself, and an analysis lives half an hour from its last use', async () => {

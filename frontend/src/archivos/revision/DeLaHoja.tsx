@@ -5,6 +5,7 @@ import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Eleccion, type PropsEleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { enumerarAlgunas } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { loQuePregunta } from '@/nucleo/teclado/seguir.ts';
 import { asignar, ElegirColumnas, type Mapeo } from './ElegirColumnas.tsx';
 
 type Duda = Dicho['dudas'][number];
@@ -22,6 +23,34 @@ export interface ComoSeLee {
   /** What has nothing beside its name is a heading or a note. */
   sinTitulos?: boolean;
 }
+
+interface Leido extends Pick<Dicho, 'disputas'> {
+  encabezados: readonly Encabezado<string>[];
+  formatoRecordado?: boolean;
+}
+
+/** As it was read. What may come from several columns, and comes from none, is still to be said. */
+export function mapeoDe({ encabezados, disputas, formatoRecordado }: Leido): Mapeo {
+  const mapeo: Mapeo = Object.fromEntries(encabezados.map(({ indice, campo }) => [indice, campo]));
+  const sinDecir = disputas.filter((d) => !formatoRecordado && columnaDe(d, mapeo) === undefined);
+  return { ...mapeo, ...ponerEn(sinDecir, undefined) };
+}
+
+const columnaDe = ({ campo, columnas }: Disputa, mapeo: Mapeo) =>
+  columnas.find(({ indice }) => mapeo[indice] === campo)?.indice;
+
+const ponerEn = (disputas: readonly Disputa[], que: null | undefined): Mapeo =>
+  Object.fromEntries(disputas.flatMap(({ columnas }) => columnas.map(({ indice }) => [indice, que])));
+
+const estaSinDecir = ({ columnas }: Disputa, mapeo: Mapeo) =>
+  columnas.every(({ indice }) => mapeo[indice] === undefined);
+
+/** For the button that makes use of the sheet: until every question has its answer, it leads to the first without. */
+export const hastaContestar = ({ disputas }: Leido, { mapeo }: ComoSeLee) =>
+  disputas.some((disputa) => estaSinDecir(disputa, mapeo)) && {
+    disabled: false,
+    onClick: () => loQuePregunta(document.body)[0]?.focus(),
+  };
 
 interface Props {
   leido: Pick<Dicho, 'hojas' | 'dudas' | 'disputas' | 'quizasTotales'> &
@@ -51,20 +80,30 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
               onChange={({ currentTarget }) => alElegirHoja(currentTarget.value)}
             />
           )}
-          {disputas.map(({ campo, columnas }, i) => (
-            <Pregunta
-              key={campo}
-              tecla={TECLAS[i]}
-              titulo={`¿De qué columna sale "${campos.find(({ id }) => id === campo)?.nombre}"?`}
-              opciones={columnas.map((columna) => ({
-                valor: columna.indice,
-                titulo: nombrar(columna, columnas),
-                detalle: columna.muestra.map((dicho) => dicho || '(vacía)').join(' · '),
-              }))}
-              valor={columnas.find(({ indice }) => mapeo[indice] === campo)?.indice ?? -1}
-              alCambiar={(indice) => alCambiar({ mapeo: asignar(mapeo, indice, campo) })}
-            />
-          ))}
+          {disputas.map((disputa, i) => {
+            const { campo, columnas } = disputa;
+            const ninguna = { ...mapeo, ...ponerEn([disputa], null) };
+            const nombre = campos.find(({ id }) => id === campo)?.nombre;
+            return (
+              <Pregunta
+                key={campo}
+                tecla={TECLAS[i]}
+                titulo={`¿De qué columna sale "${nombre}"?`}
+                opciones={[
+                  ...columnas.map((columna) => ({
+                    valor: columna.indice,
+                    titulo: nombrar(columna, columnas),
+                    detalle: columna.muestra.map((dicho) => dicho || '(vacía)').join(' · '),
+                  })),
+                  { valor: NINGUNA, titulo: 'De ninguna' },
+                ]}
+                valor={columnaDe(disputa, mapeo) ?? (estaSinDecir(disputa, mapeo) ? SIN_DECIR : NINGUNA)}
+                alCambiar={(elegida) =>
+                  alCambiar({ mapeo: elegida === NINGUNA ? ninguna : asignar(ninguna, elegida, campo) })
+                }
+              />
+            );
+          })}
           {dudas.map(({ indice, titulo, ejemplo, decimal }, i) => (
             <Pregunta
               key={indice}
@@ -123,6 +162,10 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
     </>
   );
 }
+
+/** In place of a column's index. */
+const NINGUNA = -1;
+const SIN_DECIR = -2;
 
 const TECLAS = ['F2', 'F3', 'F4', 'F5', 'F6', 'F7', 'F8'];
 

@@ -1,15 +1,12 @@
 import { Group, NativeSelect } from '@mantine/core';
 import type { Encabezado } from '#servidor/lib/compras/planillas/columnas.ts';
 
-/** From a column's index to its field. */
-export type Mapeo = Readonly<Record<number, string | null>>;
-
-export const mapeoDe = (encabezados: readonly Encabezado<string>[]): Mapeo =>
-  Object.fromEntries(encabezados.map(({ indice, campo }) => [indice, campo]));
+/** From a column's index to its field; null for one that isn't used, and nothing while nobody has said which it is. */
+export type Mapeo = Readonly<Record<number, string | null | undefined>>;
 
 /** A field has one column: the one that had it lets go. */
 export function asignar(mapeo: Mapeo, indice: number, campo: string | null): Mapeo {
-  const otras = Object.entries(mapeo).filter(([, suyo]) => suyo !== campo);
+  const otras = Object.entries(mapeo).map(([otra, suyo]) => [otra, suyo === campo ? null : suyo]);
   return { ...Object.fromEntries(otras), [indice]: campo };
 }
 
@@ -22,10 +19,7 @@ interface Props {
 
 /** Under each title of the sheet, what its column holds. */
 export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props) {
-  const opciones = [
-    { value: '', label: 'No usarla' },
-    ...campos.map((c) => ({ value: c.id, label: c.nombre })),
-  ];
+  const opciones = campos.map((c) => ({ value: c.id, label: c.nombre }));
   return (
     <Group
       role="group"
@@ -58,7 +52,10 @@ export function ElegirColumnas({ encabezados, campos, valor, alCambiar }: Props)
               ...(valor[indice] ? { fontWeight: 600 } : { color: 'var(--mantine-color-dimmed)' }),
             },
           }}
-          data={opciones}
+          data={[
+            { value: '', label: valor[indice] === undefined ? 'Falta decir' : 'No usarla' },
+            ...opciones,
+          ]}
           value={valor[indice] ?? ''}
           onChange={({ currentTarget }) => alCambiar(asignar(valor, indice, currentTarget.value || null))}
         />

@@ -5,6 +5,7 @@ import { useLocation } from 'wouter';
 import type { Importado } from '#servidor/lib/compras/planillas/revision.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { useLeyendo } from '@/archivos/asistente/LeerArchivo.tsx';
+import { hastaContestar } from '@/archivos/revision/DeLaHoja.tsx';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { Modelo } from '@/archivos/revision/Modelo.tsx';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
@@ -71,6 +72,7 @@ export default function Importar({ que, base }: Props) {
                 setEnviada(revision.leido);
                 aplicar.hacer(revision);
               }}
+              {...hastaContestar(revision.leido, revision.opciones)}
             >
               Importar {formatearCuantos(cuantas, 'fila')}
             </Boton>

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Revision } from '#servidor/lib/compras/planillas/revision.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
-import type { ComoSeLee } from '@/archivos/revision/DeLaHoja.tsx';
-import { mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
+import { type ComoSeLee, mapeoDe } from '@/archivos/revision/DeLaHoja.tsx';
 import { abrirHoja, celdaEnCurso, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import { IMPORTACIONES, type Que } from './que.ts';
 
@@ -29,7 +28,7 @@ export const replanear = (que: Que, cambios: Partial<EnRevision['opciones']>, co
 const recienLeido = (leido: Revision): EnRevision => ({
   leido,
   opciones: {
-    mapeo: mapeoDe(leido.encabezados),
+    mapeo: mapeoDe(leido),
     decimales: {},
     conTotales: false,
     actualizarStock: false,

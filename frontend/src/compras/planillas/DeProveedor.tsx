@@ -7,8 +7,7 @@ import type { Omitida } from '#servidor/lib/compras/importacionCompras/renglones
 import type { Como } from '#servidor/lib/compras/importacionCompras/resolver.ts';
 import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
 import { juntar } from '#shared/formato.ts';
-import { type ComoSeLee, DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
-import { mapeoDe } from '@/archivos/revision/ElegirColumnas.tsx';
+import { type ComoSeLee, DeLaHoja, hastaContestar, mapeoDe } from '@/archivos/revision/DeLaHoja.tsx';
 import { abrirHoja, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
 import type { Celda } from '@/nucleo/celda.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
@@ -31,7 +30,7 @@ export type DeProveedor = EnCurso<Leido, Opciones>;
 
 export const recienLeido = (leido: Leido): DeProveedor => ({
   leido,
-  opciones: { mapeo: mapeoDe(leido.encabezados), decimales: {}, conTotales: false, sumarIva: leido.sumarIva },
+  opciones: { mapeo: mapeoDe(leido), decimales: {}, conTotales: false, sumarIva: leido.sumarIva },
 });
 
 export const LEER = '/compras/importar/leer';
@@ -87,7 +86,7 @@ export function Revision<T extends DeProveedor, Ver extends string>(props: Props
       acciones={
         <>
           <Boton onClick={() => enCurso.poner(null)}>Otro archivo</Boton>
-          <Boton variant="filled" tecla="F9" {...props.seguir} />
+          <Boton variant="filled" tecla="F9" {...props.seguir} {...hastaContestar(leido, archivo.opciones)} />
         </>
       }
     >

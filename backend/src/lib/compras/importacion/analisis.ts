@@ -10,6 +10,7 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { hallarTitulos, limpiarEncabezado, repartirTitulos } from '../planillas/columnas.ts';
+import { sinAdivinar } from '../planillas/disputas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   type Analisis,
@@ -22,7 +23,7 @@ import {
   mapeoEnUso,
   type Revision,
 } from '../planillas/revision.ts';
-import { CAMPOS, type CampoProducto, camposDe } from './campos.ts';
+import { CAMPOS, type CampoProducto, camposDe, esCifra } from './campos.ts';
 import { planificar } from './plan.ts';
 
 /** The shop's own list of products, from a spreadsheet or from photos, held until it is applied. */
@@ -39,14 +40,17 @@ export async function analizarOtraHoja(db: Base, { id, hoja }: Campos): Promise<
   return enTurnos(db, analizarFilas(db, ...(await abrirHoja(ANALISIS.obtener(id), hoja))));
 }
 
-export function analizarFilas(
+export function* analizarFilas(
   db: Base,
   filas: readonly Fila[],
   archivo: string,
   hojas: readonly Hoja[] = [],
 ): Trabajo<Revision> {
   controlarFilas(filas, 100_000, vocabularioDe(db).producto);
-  return resultado(db, ANALISIS.guardar(db, { archivo, filas, hojas, ...detectarEncabezado(filas) }));
+  const { mapeoDetectado, ...donde } = detectarEncabezado(filas);
+  const hoja = { archivo, filas, hojas, ...donde };
+  const mapeo = yield* sinAdivinar(hoja, mapeoDetectado, CAMPOS, esCifra);
+  return yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado: mapeo }));
 }
 
 /** `datos` is {id, mapeo, decimales, conTotales, sinTitulos, actualizarStock, correcciones}. */

@@ -48,19 +48,19 @@ export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
-  ['nombre', ['nombre', 'descripcion', 'producto', 'articulo', 'detalle', 'item', 'denominacion'], 'Nombre'],
+  ['nombre', ['nombre', 'descripcion', 'producto', '=articulo', 'articulo', 'detalle', 'item', 'denominacion'], 'Nombre'],
   ['barras', TITULOS_DE_BARRAS, 'Código de barras'],
-  ['codigo', ['codigo', 'cod', 'sku', 'plu'], 'Código'],
+  ['codigo', ['codigo', 'cod', 'sku', 'plu', '=articulo'], 'Código'],
   ['precio', ['precio', 'precio venta', 'precio de venta', 'pvp', 'venta', 'precio final', 'precio unitario',
-    'p venta', 'precio publico', 'precio al publico'], 'Precio de venta'],
-  ['costo', ['costo', 'precio costo', 'precio de costo', 'compra', 'precio compra', 'precio de compra', 'p costo',
-    'neto', 'precio neto', 'precio lista', 'lista'], 'Precio de compra'],
+    'p venta', 'precio publico', 'precio al publico', 'lista ', 'p lista '], 'Precio de venta'],
+  ['costo', ['costo', 'precio costo', 'precio de costo', 'compra', 'precio compra', 'precio de compra', 'p costo', 'ultimo costo', 'ult costo',
+    'neto', '=neto', 'precio neto', '=precio neto', '=precio lista', '=precio de lista', '=lista', '=p lista'], 'Precio de compra'],
   ['stock', ['stock', 'cantidad', 'existencia', 'cant', 'stock actual', 'unidades'], 'Stock'],
-  ['minimo', ['minimo', 'stock minimo', 'min', 'punto de pedido'], 'Stock mínimo'],
+  ['minimo', ['minimo', 'stock minimo', 'existencia minima', 'min', 'punto de pedido'], 'Stock mínimo'],
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
   ['proveedor', ['proveedor', 'prov', 'distribuidor'], 'Proveedor'],
   ['marca', ['marca', 'fabricante'], 'Marca'],
-  ['unidad', ['unidad', 'um', 'unidad de medida', 'medida', 'se vende por'], 'Se vende por'],
+  ['unidad', ['unidad', 'um', 'u m', 'unidad de medida', 'medida', 'se vende por'], 'Se vende por'],
   ['talles', ['talles', 'talle', 'talla', 'tallas', 'numeracion', 'numeros'], 'Talles'],
   ['colores', ['colores', 'color'], 'Colores'],
 ];
@@ -83,7 +83,7 @@ export function camposDe(db: Base): Columnas<CampoProducto> {
 
 const seFracciona = (funciones: ReadonlySet<Funcion>) => CON_FRACCIONES.some((f) => funciones.has(f));
 
-const esCifra = (campo: CampoProducto) =>
+export const esCifra = (campo: string) =>
   campo === 'precio' || campo === 'costo' || campo === 'stock' || campo === 'minimo';
 
 /** The columns that hold amounts. */

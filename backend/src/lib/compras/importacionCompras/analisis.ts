@@ -12,8 +12,8 @@ import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { quizasTotal } from '../planillas/celdas.ts';
-import { type Encabezado, encabezadosDe, validarMapeo } from '../planillas/columnas.ts';
-import { hallarDisputas } from '../planillas/disputas.ts';
+import { columnasDe, type Encabezado, encabezadosDe, validarMapeo } from '../planillas/columnas.ts';
+import { hallarDisputas, sinAdivinar } from '../planillas/disputas.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { abrirHoja, type DeLaHoja } from '../planillas/revision.ts';
 import { type Proveedor, proveedorActivo } from '../proveedores.ts';
@@ -89,8 +89,13 @@ export function* analizarFilasCompra(
   const guardado = formatoGuardado(db, analisis);
   const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
   if (recordado) return { ...recordado, formatoRecordado: true };
-  const detectado = { mapeo, sumarIva: false };
-  return (yield* siSeLee(resultado(db, analisis, detectado))) ?? sinRenglones(analisis, detectado);
+  const deQuePrecio = columnasDe(mapeo).some(([campo]) => campo === 'costo') ? 'costo' : 'subtotal';
+  const esCifra = (campo: string) => ['cantidad', 'sugerido', deQuePrecio].includes(campo);
+  const detectado = {
+    mapeo: yield* sinAdivinar(analisis, mapeo, SINONIMOS, esCifra, formaDeTitulo),
+    sumarIva: false,
+  };
+  return (yield* siSeLee(resultado(db, analisis, detectado))) ?? (yield* sinRenglones(analisis, detectado));
 }
 
 /** `datos` is {id, mapeo, sumarIva, decimales, conTotales, restarDescuento}. */
@@ -201,10 +206,9 @@ function* resultado(
     );
   }
   return {
-    ...sinRenglones(analisis, formato),
+    ...(yield* sinRenglones(analisis, formato)),
     ...leido,
     dudas: dudas.map((duda) => ({ ...duda, titulo: analisis.titulos[duda.indice] ?? '' })),
-    disputas: yield* hallarDisputas(analisis, formato.mapeo, SINONIMOS, formaDeTitulo),
   };
 }
 
@@ -225,7 +229,10 @@ function* leerYUnir(db: Base, analisis: Analisis, formato: Formato, opciones: { 
   };
 }
 
-function sinRenglones(analisis: Analisis & { id: string }, { mapeo, sumarIva }: Formato): AnalisisCompra {
+function* sinRenglones(
+  analisis: Analisis & { id: string },
+  { mapeo, sumarIva }: Formato,
+): Trabajo<AnalisisCompra> {
   const { id, archivo, proveedorId, titulos, hojas } = analisis;
   const encabezados = encabezadosDe(titulos, mapeo);
   return {
@@ -233,7 +240,7 @@ function sinRenglones(analisis: Analisis & { id: string }, { mapeo, sumarIva }: 
     archivo,
     hojas: hojas.map((hoja) => hoja.nombre),
     dudas: [],
-    disputas: [],
+    disputas: yield* hallarDisputas(analisis, mapeo, SINONIMOS, formaDeTitulo),
     quizasTotales: [],
     restarDescuento: null,
     proveedorId,

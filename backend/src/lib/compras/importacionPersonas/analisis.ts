@@ -14,6 +14,7 @@ import {
   type Mapeo,
   repartirTitulos,
 } from '../planillas/columnas.ts';
+import { sinAdivinar } from '../planillas/disputas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   abrirHoja,
@@ -78,7 +79,7 @@ export async function analizarOtraHojaDePersonas(
   return enTurnos(db, analizarFilasPersonas(db, tipo, filas, archivo, quien, hojas, { actualizarSaldo }));
 }
 
-export function analizarFilasPersonas(
+export function* analizarFilasPersonas(
   db: Base,
   tipo: TipoPersonas,
   filas: readonly Fila[],
@@ -88,17 +89,15 @@ export function analizarFilasPersonas(
   opciones: Campos = {},
 ): Trabajo<Revision> {
   controlarFilas(filas, 50_000, PALABRAS[tipo].uno);
-  const encabezado = detectarEncabezado(tipo, filas);
-  const analisis = {
-    tipo,
-    archivo,
-    filas,
-    hojas,
-    ...encabezado,
+  const { mapeoDetectado, ...donde } = detectarEncabezado(tipo, filas);
+  const hoja = { tipo, archivo, filas, hojas, ...donde };
+  const analisis = ANALISIS[tipo].guardar(db, {
+    ...hoja,
+    mapeoDetectado: yield* sinAdivinar(hoja, mapeoDetectado, CAMPOS[tipo], (campo) => campo === 'saldo'),
     apodos: new Set<number>(),
     correcciones: new Map(),
-  };
-  return resultado(db, ANALISIS[tipo].guardar(db, analisis), quien, opciones);
+  });
+  return yield* resultado(db, analisis, quien, opciones);
 }
 
 /** `datos` is {id, mapeo, decimales, conTotales, actualizarSaldo, correcciones}. */

@@ -51,6 +51,9 @@ const dicho = ({ filas: revisadas }: Revision) =>
     [`${f.fila} ${f.estado}: ${f.mensaje ?? f.cambios.join('; ')}`, f.aviso].filter(Boolean).join(' | '),
   );
 
+const mapeoDe = ({ encabezados }: Pick<Revision, 'encabezados'>) =>
+  Object.fromEntries(encabezados.map(({ indice, campo }) => [indice, campo]));
+
 /** Each field that several columns fit, and what these say. */
 const disputado = ({ disputas }: Pick<Revision, 'disputas'>) =>
   disputas.map(
@@ -78,6 +81,8 @@ interface Caso {
   dudas?: string[];
   disputas?: string[];
   noSeUsan?: string[];
+  /** What the person says of columns that may hold the same amount: the rest is what it comes to then. */
+  responde?: Record<number, string>;
   /** When it differs from what is said, or to see it whole. */
   entra: string[];
 }
@@ -241,21 +246,19 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['3 nuevo: precio $ 25,00; costo $ 10,00', '4 nuevo: precio $ 45,00; costo $ 20,00'],
     entra: ['Clavo|||25|0|Bulonería|7790001000017 101', 'Tuerca|||45|0|Bulonería|102'],
   },
-  'two columns for a price and for the stock, and amounts that end in a dash': {
+  'two columns for a price, the stock beside what it must not fall under, and amounts that end in a dash': {
     archivo: csv(
       'Cod. Barra;Artículo;Precio s/IVA;Precio c/IVA;Existencia mínima;Existencia\r\n7790001000017;Caño;$ 1.350.-;1.633,50;5;42\r\n7790001000024;Codo;1.350,-;1.633,50;5;5\r\n7790001000031;Cupla;850.-;1.028,50;6;0\r\n',
       'latin1',
     ),
-    disputas: [
-      'precio: Precio s/IVA $ 1.350.-; 1.350,-; 850.- | Precio c/IVA 1.633,50; 1.633,50; 1.028,50',
-      'stock: Existencia mínima 5; 6 | Existencia 42; 0',
-    ],
+    disputas: ['precio: Precio s/IVA $ 1.350.-; 1.350,-; 850.- | Precio c/IVA 1.633,50; 1.633,50; 1.028,50'],
+    responde: { 2: 'precio' },
     dice: [
-      '2 nuevo: precio $ 1.350,00; stock 5',
+      '2 nuevo: precio $ 1.350,00; stock 42',
       '3 nuevo: precio $ 1.350,00; stock 5',
-      '4 nuevo: precio $ 850,00; stock 6',
+      '4 nuevo: precio $ 850,00; stock 0',
     ],
-    entra: ['Caño|||1350|5||7790001000017', 'Codo|||1350|5||7790001000024', 'Cupla|||850|6||7790001000031'],
+    entra: ['Caño|||1350|42||7790001000017', 'Codo|||1350|5||7790001000024', 'Cupla|||850|0||7790001000031'],
   },
   'titles merged down beside one that is merged across two prices': {
     archivo: xlsx([
@@ -266,6 +269,7 @@ const CASOS: { [que: string]: Caso } = {
       ['A2', 'Codo', 50, 60],
     ]),
     disputas: ['precio: Precio Contado 100; 50 | Precio 30 días 120; 60'],
+    responde: { 2: 'precio' },
     dice: ['4 nuevo: precio $ 100,00', '5 nuevo: precio $ 50,00'],
     entra: ['Caño|||100|0||A1', 'Codo|||50|0||A2'],
   },
@@ -337,7 +341,7 @@ const CASOS: { [que: string]: Caso } = {
       ['A1', 'Caño', 1000, 10, 900],
     ]),
     disputas: ['costo: Precio Lista 1000 | Precio Neto 900'],
-    dice: ['3 nuevo: costo $ 1.000,00; sin precio: completalo después'],
+    dice: ['3 nuevo: sin precio: completalo después'],
     entra: ['Caño|||0|0||A1'],
   },
   "a supplier's own prices beside the one for the public": {
@@ -347,7 +351,8 @@ const CASOS: { [que: string]: Caso } = {
       ['A1', 'Caño', 1000, 900, 1500],
     ]),
     disputas: ['costo: Precio Lista 1000 | Precio Neto 900'],
-    dice: ['3 nuevo: precio $ 1.500,00; costo $ 1.000,00'],
+    responde: { 3: 'costo' },
+    dice: ['3 nuevo: precio $ 1.500,00; costo $ 900,00'],
     entra: ['Caño|||1500|0||A1'],
   },
   'a cover before the sheet of articles, and another one after it': {
@@ -371,11 +376,55 @@ const CASOS: { [que: string]: Caso } = {
   },
 };
 
+/** Semicolons, and the letters of an old Windows. "¿?" is left to the person. */
+test.each<['productos' | 'lista' | 'clientes', string, string]>([
+  ['productos', 'Código;Nombre;Precio Lista 1;Costo', 'precio=Precio Lista 1 costo=Costo'],
+  ['productos', 'Cód.;Artículo;U.M.;Costo s/IVA;P. Lista 1;P. Lista 2', 'costo=Costo s/IVA precio=¿?'],
+  ['productos', 'Código;Nombre;Lista', 'costo=Lista'],
+  ['productos', 'Código;Nombre;Costo;Precio lista', 'costo=Costo precio=Precio lista'],
+  ['productos', 'Artículo;Descripción;Ult. Costo;Precio Vta.', 'costo=Ult. Costo precio=Precio Vta.'],
+  ['productos', 'Código;Nombre;Precio;Stock anterior;Stock actual', 'precio=Precio stock=Stock actual'],
+  ['lista', 'Código;Descripción;Precio anterior;Nuevo precio', 'costo=Nuevo precio'],
+  ['lista', 'Código;Descripción;Precio actual;Nuevo precio', 'costo=Nuevo precio'],
+  ['lista', 'Código;Descripción;Lista nueva;Lista anterior', 'costo=Lista nueva'],
+  [
+    'lista',
+    'Código;Descripción;Precio vigente;Precio sugerido',
+    'costo=Precio vigente sugerido=Precio sugerido',
+  ],
+  ['lista', 'Artículo;Descripción;Precio hasta 30/9;Precio desde 1/10', 'costo=¿?'],
+  ['lista', 'Artículo;Descripción;Precio s/IVA;Precio c/IVA', 'costo=¿?'],
+  ['clientes', 'Cliente;C.U.I.T.;Debe;Haber;Saldo', 'saldo=Saldo'],
+  ['clientes', 'Cuenta;Cliente;Saldo anterior;Debe;Haber;Saldo actual', 'saldo=Saldo actual'],
+  ['clientes', 'Cliente;Compró;Pagó;Debe', 'saldo=Debe'],
+  ['clientes', 'Cliente;Saldo al 30/9;Saldo al 31/10', 'saldo=¿?'],
+])('%s: "%s" is read as %s', async (que, titulos, dice) => {
+  const db = comercio('ferreteria');
+  const columnas = titulos.split(';');
+  const fila = columnas.map((titulo, i) =>
+    /cliente|nombre|artículo|descripción/i.test(titulo) ? 'Caño' : 10 + i,
+  );
+  const [nombre, bytes] = csv(`${titulos}\r\n${fila.join(';')}\r\n`, 'latin1');
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const { encabezados, disputas } = await {
+    productos: async () => analizarArchivo(db, await bytes, nombre),
+    lista: async () => analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true }),
+    clientes: async () => analizarPersonas(db, 'clientes', await bytes, nombre, duenoDe(db)),
+  }[que]();
+  const leidas = encabezados.flatMap(({ campo, titulo }) =>
+    campo && /precio|costo|stock|saldo|sugerido/.test(campo) ? `${campo}=${titulo}` : [],
+  );
+  const sinDecir = disputas.map(({ campo }) => `${campo}=¿?`);
+  expect([...leidas, ...sinDecir].join(' ')).toBe(dice);
+});
+
 test.each(Object.entries(CASOS))('%s', async (_, caso) => {
   const db = comercio(caso.rubro ?? 'ferreteria');
   caso.antes?.(db);
   const [nombre, bytes] = caso.archivo;
-  const revision = await analizarArchivo(db, await bytes, nombre);
+  const leida = await analizarArchivo(db, await bytes, nombre);
+  const mapeo = { ...mapeoDe(leida), ...caso.responde };
+  const revision = caso.responde ? deCorrido(reanalizar(db, { id: leida.id, mapeo })) : leida;
   expect(dicho(revision)).toEqual(caso.dice);
   expect(revision.hojas).toEqual(caso.hojas ?? []);
   expect(revision.dudas.map((d) => `${d.titulo}: ${d.ejemplo} con ${d.decimal}`)).toEqual(caso.dudas ?? []);
@@ -383,12 +432,12 @@ test.each(Object.entries(CASOS))('%s', async (_, caso) => {
   expect(revision.noSeUsan.map((c) => `${c.titulo}: ${c.motivo}`)).toEqual(caso.noSeUsan ?? []);
 
   // What the review promised is applied, and the same file changes nothing afterwards.
-  const { creados, actualizados, afuera } = aplicarImportacion(db, { id: revision.id }, AUTOR);
+  const { creados, actualizados, afuera } = aplicarImportacion(db, { id: revision.id, mapeo }, AUTOR);
   const { resumen } = revision;
   expect([creados > 0, actualizados, afuera.length]).toEqual([true, resumen.actualiza, resumen.errores]);
   expect(productos(db)).toEqual(caso.entra);
   const { id } = await analizarArchivo(db, await bytes, nombre);
-  const otraVez = deCorrido(reanalizar(db, { id, actualizarStock: true }));
+  const otraVez = deCorrido(reanalizar(db, { id, mapeo, actualizarStock: true }));
   expect(dicho(otraVez).filter((d) => /nuevo|actualiza/.test(d))).toEqual([]);
 });
 
@@ -415,7 +464,7 @@ test('what begins with "Total" is a sum until somebody says that it is a name, u
   ]);
 
   const lista = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
-  const mapeo = Object.fromEntries(lista.encabezados.map(({ indice, campo }) => [indice, campo]));
+  const mapeo = mapeoDe(lista);
   const entera = deCorrido(reanalizarPlanillaCompra(db, { id: lista.id, mapeo, conTotales: true }));
   expect([lista, entera].map((l) => l.renglones.map((r) => r.codigoProveedor))).toEqual([
     ['Q5'],
@@ -485,9 +534,8 @@ test('people: surnames in a column of their own, and what they bought beside wha
     'latin1',
   );
   const revision = await analizarPersonas(db, 'clientes', await bytes, nombre, duenoDe(db));
-  expect(disputado(revision)).toEqual(['saldo: Debe 150.000,00 | Saldo 30.000,00']);
-  const mapeo = { 0: 'apellido', 1: 'nombre', 4: 'saldo' };
-  aplicarPersonas(db, 'clientes', { id: revision.id, mapeo }, duenoDe(db));
+  expect(disputado(revision)).toEqual([]);
+  aplicarPersonas(db, 'clientes', { id: revision.id }, duenoDe(db));
   expect(
     filas(
       db,
@@ -567,9 +615,13 @@ test.each<[string, Fila[], string[]]>([
     nombre,
     obtenerOCrearProveedor(db, 'Sur', AUTOR),
   );
-  expect(
-    leido.renglones.map((r) => [String(r.costoCentavos / 100), r.aviso].filter(Boolean).join(' ')),
-  ).toEqual(costos);
+  // Of the columns that may be the same, the person takes the first.
+  const mapeo = mapeoDe(leido);
+  for (const { campo, columnas } of leido.disputas) mapeo[columnas[0]?.indice ?? -1] = campo;
+  const { renglones } = deCorrido(reanalizarPlanillaCompra(db, { id: leido.id, mapeo }));
+  expect(renglones.map((r) => [String(r.costoCentavos / 100), r.aviso].filter(Boolean).join(' '))).toEqual(
+    costos,
+  );
 });
 
 test('a price list tells by its net prices whether its discount comes off, and where it has more than one', async () => {
@@ -609,7 +661,7 @@ test("a supplier's list: its sheet among others, an expiry as a serial, a doubt 
   expect(leido.renglones).toMatchObject([
     { costoCentavos: 150_000, sugeridoCentavos: 250_000, vencimiento: '2027-04-23' },
   ]);
-  const mapeo = Object.fromEntries(leido.encabezados.map(({ indice, campo }) => [indice, campo]));
+  const mapeo = mapeoDe(leido);
   const otra = deCorrido(reanalizarPlanillaCompra(db, { id: leido.id, mapeo, decimales: { 4: '.' } }));
   expect(otra.renglones).toMatchObject([{ costoCentavos: 150 }]);
 });

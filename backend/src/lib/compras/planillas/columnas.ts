@@ -8,7 +8,10 @@ import { celdaVacia } from './celdas.ts';
 /** From a column's index to its field. No field has two columns. */
 export type Mapeo<Campo extends string> = Record<number, Campo | null>;
 
-/** For each field, the titles that people give it, already cleaned. An earlier field is served first. */
+/**
+ * For each field, the titles that people give it, already cleaned. "=debe" is one only as the whole title, and where no
+ * other column has the field's name. Of fields that a title means alike, an earlier one is served first.
+ */
 export type Sinonimos<Campo extends string> = readonly (readonly [Campo, readonly string[], ...unknown[]])[];
 
 export interface Encabezado<Campo extends string> {
@@ -31,41 +34,64 @@ export function limpiarEncabezado(celda: unknown, sobra = /[^a-z0-9]+/g): string
   return normalizarBusqueda(celda).replace(sobra, ' ').trim();
 }
 
-/**
- * From left to right, each title takes the field that it names, or else the one with whose longest word it begins:
- * "Precio de compra con IVA" is no selling price, nor is "Precio neto" beside "Precio lista", which has its field.
- */
+/** "Cantidad por bulto" says how an article is packed, and not how many there are; "Saldo anterior" is no balance. */
+const DICE_OTRA_COSA = /^(cant|unid|uds)\w* (por|x) |\b(anterior|ant|viej[oa])\b/;
+
+const NUEVO = / ?\bnuev[oa]\b/;
+
+/** Each title takes the field that it names; of several, the first one. */
 export function repartirTitulos<Campo extends string>(
   titulos: readonly string[],
   sinonimos: Sinonimos<Campo>,
 ): Mapeo<Campo> {
-  const mapeo: Mapeo<Campo> = {};
-  let libres = sinonimos;
-  titulos.forEach((titulo, indice) => {
-    if (!titulo) return;
-    const suyo = losQueEncajan(titulo, libres, sinonimos)[0];
-    mapeo[indice] = suyo?.[0] ?? null;
-    libres = libres.filter((otro) => otro !== suyo);
-  });
+  const mapeo: Mapeo<Campo> = Object.fromEntries(
+    titulos.flatMap((titulo, indice) => (titulo ? [[indice, null]] : [])),
+  );
+  for (const [campo, [primera = -1]] of columnasPosibles(titulos, sinonimos)) mapeo[primera] = campo;
   return mapeo;
 }
 
-/** "Cantidad por bulto" says how an article is packed, and not how many there are. */
-const DE_CADA_BULTO = /^(cant|unid|uds)\w* (por|x) /;
+/** For each field that the clean titles name, the columns that may hold it: of old prices and new ones, the new. */
+export function columnasPosibles<Campo extends string>(
+  titulos: readonly string[],
+  sinonimos: Sinonimos<Campo>,
+): Map<Campo, number[]> {
+  const suyos = titulos.map((titulo) => titulo.replace(NUEVO, '').trim());
+  const solos = suyos.map((titulo) => losQueNombra(titulo, sinonimos));
+  const conNombre = sinonimos.flatMap(([campo, palabras]) =>
+    suyos.some((titulo, i) => solos[i]?.includes(campo) && !palabras.includes(`=${titulo}`)) ? campo : [],
+  );
+  const dicen = suyos.map((titulo, i) => [i, losQueNombra(titulo, sinonimos, conNombre)] as const);
+  const posibles = new Map<Campo, number[]>();
+  // What may be several things is what the others leave.
+  for (const [indice, campos] of dicen.toSorted(([, a], [, b]) => a.length - b.length)) {
+    const campo = campos.find((libre) => !posibles.has(libre)) ?? campos[0];
+    if (campo) posibles.set(campo, [...(posibles.get(campo) ?? []), indice]);
+  }
+  for (const [campo, indices] of posibles) {
+    const nuevas = indices.filter((indice) => NUEVO.test(titulos[indice] ?? ''));
+    if (nuevas.length > 0) posibles.set(campo, nuevas);
+  }
+  return posibles;
+}
 
-/** Of the fields that are free, those that a clean title may mean. */
-export function losQueEncajan<Campo extends string>(
+/**
+ * The fields that a clean title names, or else those with whose longest word it begins: "Precio de compra con IVA" is no
+ * selling price.
+ */
+function losQueNombra<Campo extends string>(
   titulo: string,
-  libres: Sinonimos<Campo>,
-  todos: Sinonimos<Campo>,
-): Sinonimos<Campo> {
+  sinonimos: Sinonimos<Campo>,
+  conNombre: readonly Campo[] = [],
+): Campo[] {
   const sigue = (palabra: string) => palabra.length > 3 && titulo.startsWith(palabra);
-  const cuanto = ([, palabras]: Sinonimos<Campo>[number]) => {
+  const cuanto = sinonimos.map(([campo, palabras]) => {
+    if (palabras.includes(`=${titulo}`)) return conNombre.includes(campo) ? 0 : Number.POSITIVE_INFINITY;
     if (palabras.includes(titulo)) return Number.POSITIVE_INFINITY;
-    return DE_CADA_BULTO.test(titulo) ? 0 : Math.max(0, ...palabras.filter(sigue).map((p) => p.length));
-  };
-  const mejor = Math.max(...todos.map(cuanto));
-  return mejor > 0 ? libres.filter((campo) => cuanto(campo) === mejor) : [];
+    return DICE_OTRA_COSA.test(titulo) ? 0 : Math.max(0, ...palabras.filter(sigue).map((p) => p.length));
+  });
+  const mejor = Math.max(...cuanto);
+  return sinonimos.flatMap(([campo], i) => (mejor > 0 && cuanto[i] === mejor ? campo : []));
 }
 
 export interface HojaConTitulos {

@@ -3,20 +3,20 @@ import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { textoDeCelda } from './celdas.ts';
 import {
   columnasDe,
+  columnasPosibles,
   filasConDatos,
   type HojaConTitulos,
   limpiarEncabezado,
-  losQueEncajan,
   type Mapeo,
   type Sinonimos,
 } from './columnas.ts';
 
-/** "Debe · Haber · Saldo": which one is what a customer owes, only the person knows. */
+/** "Precio contado · Precio tarjeta": which one the shop sells at, only the person knows. */
 
-/** A field that one column has, and others would fit by their titles. */
+/** A field that several columns would fit by their titles. */
 export interface Disputa {
   campo: string;
-  /** From left to right, the one that has it among them. */
+  /** From left to right. One of them has it, or none yet. */
   columnas: {
     indice: number;
     titulo: string;
@@ -34,16 +34,16 @@ export function* hallarDisputas<Campo extends string>(
   sinonimos: Sinonimos<Campo>,
   limpiar: (titulo: string) => string = limpiarEncabezado,
 ): Trabajo<Disputa[]> {
-  const titulos = hoja.titulos.map(limpiar);
   const disputas: Disputa[] = [];
-  for (const [campo, suya] of columnasDe(mapeo)) {
-    const suCampo = sinonimos.filter(([id]) => id === campo);
-    const indices = titulos.flatMap((titulo, i) =>
-      titulo && (i === suya || !mapeo[i]) && losQueEncajan(titulo, suCampo, sinonimos).length > 0 ? [i] : [],
-    );
+  const elegidas = new Map(columnasDe(mapeo));
+  const titulos = hoja.titulos.map((titulo) => limpiar(titulo));
+  for (const [campo, posibles] of columnasPosibles(titulos, sinonimos)) {
+    const suya = elegidas.get(campo);
     // Whoever chose a column of another title knows which one it is.
-    if (indices.length < 2 || !indices.includes(suya)) continue;
-    const muestras = yield* dondeDifieren(hoja, suya, indices);
+    if (suya !== undefined && !posibles.includes(suya)) continue;
+    const indices = posibles.filter((indice) => indice === suya || !mapeo[indice]);
+    if (indices.length < 2) continue;
+    const muestras = yield* dondeDifieren(hoja, suya ?? indices[0], indices);
     if (muestras.length === 0) continue;
     disputas.push({
       campo,
@@ -57,7 +57,30 @@ export function* hallarDisputas<Campo extends string>(
   return disputas;
 }
 
-function* dondeDifieren(hoja: HojaConTitulos, suya: number, indices: readonly number[]): Trabajo<string[][]> {
+/**
+ * The mapping to begin with. What the shop sells at, buys at or is owed is nothing to guess: an amount that may come
+ * from columns of several titles comes from none until the person says which.
+ */
+export function* sinAdivinar<Campo extends string>(
+  hoja: HojaConTitulos,
+  mapeo: Mapeo<Campo>,
+  sinonimos: Sinonimos<Campo>,
+  esCifra: (campo: string) => boolean,
+  limpiar?: (titulo: string) => string,
+): Trabajo<Mapeo<Campo>> {
+  const sinDecir = { ...mapeo };
+  for (const { campo, columnas } of yield* hallarDisputas(hoja, mapeo, sinonimos, limpiar)) {
+    const titulos = new Set(columnas.map(({ titulo }) => titulo));
+    if (esCifra(campo) && titulos.size > 1) for (const { indice } of columnas) delete sinDecir[indice];
+  }
+  return sinDecir;
+}
+
+function* dondeDifieren(
+  hoja: HojaConTitulos,
+  suya: number | undefined = -1,
+  indices: readonly number[],
+): Trabajo<string[][]> {
   const muestras: string[][] = [];
   for (const [, celdas] of filasConDatos(hoja)) {
     yield;
