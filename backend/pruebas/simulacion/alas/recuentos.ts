@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { sql } from '#servidor/db/sql.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { dato, sql } from '#servidor/db/sql.ts';
 import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
@@ -11,39 +12,27 @@ import { anularVenta } from '#servidor/lib/ventas/anular.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
-import { ultimoId, unaDeCada } from '../elegir.ts';
+import { type Uno, ultimoId, unaDeCada } from '../elegir.ts';
 
 /** Stock counts with the shop open. What is really on the shelves is kept here, and the system has to find it. */
 export const RECUENTOS: Ala = {
   pasos: [{ nombre: 'contar de a dos mientras se vende', peso: 3, hacer: contarDeADos }],
 };
 
-/** Each counts one of the two articles of a sector, and sets to 0 what is left of it. */
+/**
+ * Each counts one of the two articles of a sector, with a count of their own, and may set to 0 what is left of it: also
+ * while the other one has only begun, or has it still on paper.
+ */
 async function contarDeADos(tienda: Tienda): Promise<void> {
   const { db, uno } = tienda;
   const sector = `Sector ${ultimoId(db, sql`recuentos`) + 1}`;
   const estantes = [1, 2].map((cual) => abrirEstante(tienda, `${sector}, ${cual}`, sector));
-  const { categoriaId } = estantes[0]?.producto ?? {};
-  for (const estante of estantes) estante.seguir();
-  const recuentos = estantes.map((estante) => ({
-    estante,
-    id: crearRecuento(db, { categoriaId }, AUTOR).id,
-  }));
-  for (const { estante, id } of recuentos) {
-    for (const pila of ['frente', 'deposito'] as const) {
-      estante.contar(id, pila);
-      for (const cada of estantes) cada.seguir();
-    }
-  }
-  for (const { estante, id } of recuentos) {
-    // Somebody may type the invoices the day after.
-    estante.anotarLoPendiente(uno([true, false]));
-    const { items } = await detalleRecuento(db, id);
-    const dudas = items
-      .filter((i) => i.dudoso)
-      .map((i) => ({ varianteId: i.varianteId, dudoso: i.dudoso, yaEstaba: estante.yaEstaba(id) }));
-    aplicarRecuento(db, id, { conMovido: true, sinContarEnCero: uno([true, false]), dudas }, AUTOR);
-    estante.cerrar(id);
+  const faltan = estantes.map((estante) => pasosParaContar(tienda, estante));
+  for (;;) {
+    for (const estante of estantes) estante.seguir();
+    const siguen = faltan.filter((pasos) => pasos.length > 0);
+    if (siguen.length === 0) break;
+    await uno(siguen).shift()?.();
   }
   for (const { anotarLoPendiente, llegarLoVendido, seguir, varianteId, hay } of estantes) {
     const llegan = [() => anotarLoPendiente(), llegarLoVendido];
@@ -52,6 +41,39 @@ async function contarDeADos(tienda: Tienda): Promise<void> {
     for (const llegar of llegan) llegar();
     assert.equal(leerStock(db, varianteId), hay(), `El stock de la variante ${varianteId} no es lo que hay`);
   }
+}
+
+type Estante = ReturnType<typeof abrirEstante>;
+
+function pasosParaContar({ db, uno }: Tienda, estante: Estante): (() => unknown)[] {
+  const { categoriaId } = estante.producto;
+  let id = 0;
+  const abrir = () => {
+    id = crearRecuento(db, { categoriaId }, AUTOR).id;
+  };
+  const contar = uno([
+    [abrir, () => estante.contar(id, 'frente'), () => estante.contar(id, 'deposito')],
+    [abrir, estante.escribirEnPapel, () => estante.pasarElPapel(id)],
+    [estante.escribirEnPapel, abrir, () => estante.pasarElPapel(id)],
+  ]);
+  return [...contar, () => corregirElStock(db, uno, estante, id)];
+}
+
+async function corregirElStock(db: Base, uno: Uno, estante: Estante, id: number): Promise<void> {
+  // Somebody may type the invoices the day after.
+  estante.anotarLoPendiente(uno([true, false]));
+  const yaEstaba = estante.yaEstaba(id);
+  const { items } = await detalleRecuento(db, id);
+  const dudas = items.map(({ varianteId, dudoso }) => ({ varianteId, dudoso, yaEstaba }));
+  // What was corrected before this one was opened nobody would pass over.
+  const esElPrimero = !dato(
+    db,
+    sql`SELECT 1 FROM recuentos este JOIN recuentos otro ON otro.categoria_id = este.categoria_id
+        WHERE este.id = ${id} AND otro.cerrado < este.creado`,
+  );
+  const sinContarEnCero = esElPrimero && uno([true, false]);
+  aplicarRecuento(db, id, { conMovido: true, sinContarEnCero, dudas }, AUTOR);
+  estante.cerrar(id);
 }
 
 /** An article, in front and in the store-room. Customers take from the front, which is counted first. */
@@ -75,6 +97,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   /** On the shelf, and not entered yet. */
   let porAnotar: Anotado[] = [];
   let cerradoEn: number | null = null;
+  let papel = {};
 
   const unMinuto = () => pasarDias(1 / 1440);
   const hacerTodo = (pendientes: (() => void)[]) => {
@@ -197,6 +220,13 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
       contadas[pila] = true;
       unMinuto();
     },
+    escribirEnPapel() {
+      unMinuto();
+      papel = { cantidad: hay(), empezado: new Date().toISOString() };
+      contadas.frente = contadas.deposito = true;
+      unMinuto();
+    },
+    pasarElPapel: (recuentoId: number) => contar(db, recuentoId, { varianteId, modo: 'fijar', ...papel }),
     anotarLoPendiente(conLasCompras = true) {
       hacerTodo(sinAnotar);
       if (conLasCompras) hacerTodo(sinCargar);

@@ -191,7 +191,7 @@ test('what came in while people counted, and what others count, is not missing',
   const { db, varianteId, pasar, recibe, vende, hace } = mientrasSeCuenta();
   const [deAntes = 0, deOtro = 0, enPapel = 0, aMano = 0, nadie = 0] = [
     ...['Azúcar', 'Fideos', 'Arroz', 'Sal', 'Té'],
-  ].map((n) => unica(producto(db, n, { stockInicial: 5 })));
+  ].map((n) => unica(producto(db, n, { precioCentavos: 100, stockInicial: 5 })));
   // Somebody left it open, months ago.
   const viejo = abrir(db, { nombre: 'Viejo' });
   contar(db, viejo, { varianteId: deAntes });
@@ -213,8 +213,10 @@ test('what came in while people counted, and what others count, is not missing',
   // It was seen: that nobody else came upon it says nothing.
   contar(db, otro, { varianteId: enPapel, cantidad: 4, empezado: hace(2) });
   contar(db, otro, { varianteId: enPapel, cantidad: 1 });
-  aplicar(db, otro, { conMovido: true, sinContarEnCero: true });
+  pasar(() => aplicar(db, otro, { conMovido: true, sinContarEnCero: true }));
   expect(stocks()).toEqual([22, 5, 4, 5, 3, 0]);
+  venderYerba(db, enPapel, 1, hace(2));
+  expect(leerStock(db, enPapel)).toBe(4);
 });
 
 test('a count that was left open corrects nothing that a later one found', async () => {

@@ -119,7 +119,11 @@ const contadoDespues = (db: Base, varianteId: number, instante: string): Contado
         WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
           AND IIF(suyo.empezado IS NULL, EXISTS (
                 SELECT 1 FROM movimientos_stock
-                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}),
+                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId})
+              AND NOT EXISTS (
+                SELECT 1 FROM recuentos otro JOIN recuento_items visto ON visto.recuento_id = otro.id
+                WHERE otro.estado = 'aplicado' AND otro.cerrado > r.cerrado
+                  AND visto.variante_id = ${varianteId} AND visto.empezado <= ${instante}),
               suyo.empezado > ${instante})
         ORDER BY r.cerrado LIMIT 1`,
   );
