@@ -45,7 +45,7 @@ interface Props<T, Como extends unknown[]> extends PropsDelCampo {
   /** What to mind when one that isn't there yet is loaded from here. */
   avisoAlCargar?: string | undefined;
   /** What is known of that one, and says more than the word that was searched for. */
-  yaSeSabe?: { nombre: string; costoCentavos: number | null };
+  yaSeSabe?: { nombre: string; costoCentavos?: number | null };
   /** What else can be made of what was typed. */
   otra?(escrito: string): Omit<Opcion, 'clave'>;
 }

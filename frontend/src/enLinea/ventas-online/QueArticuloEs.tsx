@@ -43,6 +43,7 @@ export function QueArticuloEs({ tienda, nombre, sku, texto, accion, pie, alCerra
         label="En tu comercio"
         required
         conLector
+        yaSeSabe={{ nombre }}
         elegido={articulo?.nombre}
         alElegir={setArticulo}
         alQuitar={() => setArticulo(undefined)}
