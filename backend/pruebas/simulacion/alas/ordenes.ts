@@ -1,5 +1,9 @@
+import assert from 'node:assert/strict';
 import type { Base } from '#servidor/db/conexion.ts';
 import { sql, transaccion } from '#servidor/db/sql.ts';
+import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
+import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { ordenParaCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
@@ -10,10 +14,20 @@ import { cambiarEstadoTurno, guardarTurno } from '#servidor/lib/oficios/turnos.t
 import { bajaVehiculo, guardarVehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
 import { dentroDe } from '#shared/formato.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
-import { clientes, importe, persona, ultimoId, ultimos, unaDeCada, variantes } from '../elegir.ts';
+import {
+  clientes,
+  clientesActivos,
+  importe,
+  persona,
+  ultimoId,
+  ultimos,
+  unaDeCada,
+  variantes,
+} from '../elegir.ts';
 
 export const PATENTES = ['AA111AA', 'AB222BB', 'CCC333', 'DDD444', 'A555EEE', 'FFF666'];
 
@@ -136,6 +150,7 @@ export const ORDENES: Ala = {
           () => deshacer(t.db, ultimoId(t.db, sql`auditoria`), AUTOR),
         ),
     },
+    { nombre: 'contar en papel en un taller', peso: 2, hacer: contarEnElTaller },
     {
       nombre: 'dar o mover un turno',
       peso: 1,
@@ -179,3 +194,55 @@ export const ORDENES: Ala = {
          OR (t.estado = 'cobrado') <> (t.venta_id IS NOT NULL)`,
   },
 };
+
+/** While parts go onto cars, come off them and are charged. Where they really are is kept here. */
+function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
+  const clienteId = uno(clientesActivos(db));
+  const autos = ['A', 'B'].map((letra) => {
+    const datos = { patente: `TLL ${ultimoId(db, sql`vehiculos`)} ${letra}`, clienteId };
+    return { vehiculoId: guardarVehiculo(db, null, datos, AUTOR).id, ordenId: 0, puestos: 0 };
+  });
+  const filtro = { nombre: `Filtro ${ultimoId(db, sql`productos`)}`, precioCentavos: 100, stockInicial: 30 };
+  const varianteId = crearProducto(db, filtro, AUTOR, TODAS).variantes[0]?.id ?? 0;
+  // Some were missing already.
+  let estante = uno([30, 29, 26]);
+
+  const renglones = (cantidad: number) => ({ renglones: cantidad > 0 ? [{ varianteId, cantidad }] : [] });
+  const pasar = (id: number, estado: string) => cambiarEstadoOrden(db, id, { estado }, AUTOR, TODAS);
+  const abrir = (auto: (typeof autos)[number]) => {
+    auto.ordenId = crearOrden(db, { vehiculoId: auto.vehiculoId }, AUTOR, TODAS).id;
+    pasar(auto.ordenId, 'en_taller');
+  };
+  function ponerOSacar(auto: (typeof autos)[number]): void {
+    const quedan = uno([0, 1, 2, 3]);
+    estante += auto.puestos - quedan;
+    auto.puestos = quedan;
+    guardarOrden(db, auto.ordenId, renglones(quedan), AUTOR);
+  }
+  function cobrarLaOrden(auto: (typeof autos)[number]): void {
+    if (auto.puestos === 0) return;
+    pasar(auto.ordenId, 'terminada');
+    const { items } = ordenParaCaja(db, auto.ordenId, AUTOR, TODAS);
+    vender(db, { ordenId: auto.ordenId, clienteId, items });
+    auto.puestos = 0;
+    abrir(auto);
+  }
+  const seguir = () => {
+    for (const suceder of uno([[ponerOSacar], [ponerOSacar, cobrarLaOrden], [ponerOSacar, ponerOSacar]])) {
+      pasarDias(1 / 1440);
+      suceder(uno(autos));
+    }
+    pasarDias(1 / 1440);
+  };
+
+  for (const auto of autos) abrir(auto);
+  seguir();
+  const papel = { varianteId, modo: 'fijar', cantidad: estante, empezado: new Date().toISOString() };
+  seguir();
+  const { id } = crearRecuento(db, {}, AUTOR);
+  contar(db, id, papel);
+  seguir();
+  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+  seguir();
+  assert.equal(leerStock(db, varianteId), estante + sumarPor(autos, (auto) => auto.puestos));
+}
