@@ -9,7 +9,7 @@ test('what is typed ahead of a slow service does what it would have done with a 
   const { codigo: pan } = await cargar(dueno, 'Pan', 100, '7790000000017');
   const { codigo: dulce } = await cargar(dueno, 'Dulce', 1000, '7790000000024');
   const { pagina, escanear, pulsar, impreso } = await puestoDe(comercio, dueno, '/vender');
-  const { listo, dialogo, registrada, total } = mirarMostrador(pagina);
+  const { listo, dialogo, registrada, total, sinDialogo } = mirarMostrador(pagina);
   await listo();
 
   // Two of them, by debit card. In the search box, "d" would sell the jam.
@@ -63,7 +63,26 @@ test('what is typed ahead of a slow service does what it would have done with a 
   contestar();
   await registrada(6);
 
-  expect(await vendido(dueno)).toEqual(['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan', '1 Pan']);
+  // The next customer's article comes before the first one's is read, and each pays what is theirs.
+  contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan);
+  await pulsar('Enter', 'Enter');
+  await escanear(dulce);
+  await pulsar('Enter', 'd', 'Enter');
+  contestar();
+  await registrada(8);
+
+  // What comes before the question is answered goes to the sale, which nobody has charged.
+  contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan);
+  await pulsar('Enter', 'd');
+  await escanear(dulce);
+  contestar();
+  await total('$ 1.100,00');
+  await sinDialogo();
+
+  const vendidos = ['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan', '1 Pan', '1 Pan', '1 Dulce'];
+  expect(await vendido(dueno)).toEqual(vendidos);
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });
 

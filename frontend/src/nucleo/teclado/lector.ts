@@ -36,6 +36,8 @@ window.addEventListener('keydown', alPulsar, { capture: true });
 
 function alPulsar(evento: KeyboardEvent): void {
   const { oir: alLeer, capa } = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0] ?? {};
+  // What the page types itself was judged when somebody pressed it, and may come in the middle of a code.
+  if (!evento.isTrusted) return;
   if (!alLeer || evento.repeat || evento.ctrlKey || evento.metaKey || NO_CORTAN.test(evento.key)) return;
 
   const veredicto = juzgar(evento.key, evento.timeStamp);

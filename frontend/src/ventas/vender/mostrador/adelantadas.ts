@@ -14,7 +14,8 @@ export const DE_MEMORIA_MS = 2000;
 const ENTRE_TECLAS_MS = PAUSA_MAXIMA_MS + 15;
 
 let esperadaDesde: number | undefined;
-let retenidas: KeyboardEvent[] = [];
+/** In their order, with what a scan or a touch between them does. */
+let retenidas: (KeyboardEvent | (() => void))[] = [];
 let escribiendo = false;
 
 /** `enOrden`, for a key that opens a question. */
@@ -41,14 +42,25 @@ export function useAdelantadas(dialogo: unknown): void {
 }
 
 function olvidar(): void {
-  esperadaDesde = undefined;
-  retenidas = [];
+  descartarAdelantadas();
+  soltar();
 }
 
 /** What the next dialog asks isn't what anybody had in mind. */
 export function descartarAdelantadas(): void {
-  retenidas = [];
+  retenidas = retenidas.filter((una) => !esTecla(una));
 }
+
+/** They answer for what was scanned before them: what somebody scans or touches now comes after them. */
+export function trasLasAdelantadas(hacer: () => void): void {
+  const esperan = escribiendo || esperadaDesde !== undefined;
+  // Whoever goes on with the next article isn't looking yet.
+  if (esDeMemoria()) esperadaDesde = performance.now();
+  if (esperan && window.event?.isTrusted) retenidas.push(hacer);
+  else hacer();
+}
+
+const esTecla = (una: unknown) => una instanceof KeyboardEvent;
 
 const esDeMemoria = () => esperadaDesde !== undefined && performance.now() - esperadaDesde <= DE_MEMORIA_MS;
 
@@ -81,7 +93,7 @@ function alQuedarLibre(): void {
 
 function soltar(): void {
   if (esperadaDesde === undefined) return;
-  if (!esDeMemoria()) retenidas = [];
+  if (!esDeMemoria()) descartarAdelantadas();
   esperadaDesde = undefined;
   if (!escribiendo && retenidas.length > 0) escribir();
 }
@@ -91,14 +103,17 @@ async function escribir(): Promise<void> {
   let anterior = Number.NEGATIVE_INFINITY;
   // One of them may open the next dialog, which the others then wait for.
   while (retenidas.length > 0 && esperadaDesde === undefined) {
-    await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
-    const tecla = retenidas.shift();
-    if (!tecla) break;
+    if (esTecla(retenidas[0])) await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
+    const una = retenidas.shift();
+    if (!esTecla(una)) {
+      una?.();
+      continue;
+    }
     // The reader's first keys pass for a person's until the rest have come.
-    const siguiente = retenidas[0]?.timeStamp ?? Number.POSITIVE_INFINITY;
-    const cerca = Math.min(tecla.timeStamp - anterior, siguiente - tecla.timeStamp);
-    if (cerca > PAUSA_MAXIMA_MS) pulsar(tecla);
-    anterior = tecla.timeStamp;
+    const siguiente = retenidas.find(esTecla)?.timeStamp ?? Number.POSITIVE_INFINITY;
+    const cerca = Math.min(una.timeStamp - anterior, siguiente - una.timeStamp);
+    if (cerca > PAUSA_MAXIMA_MS) pulsar(una);
+    anterior = una.timeStamp;
   }
   escribiendo = false;
 }

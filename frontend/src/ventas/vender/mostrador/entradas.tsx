@@ -22,6 +22,7 @@ import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
+import { trasLasAdelantadas } from './adelantadas.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, multiplo } from './estado.ts';
 import { devolverDe, leerParaCambio } from './papeles.tsx';
@@ -38,20 +39,22 @@ export interface Entrada extends Partial<ArticuloTraido> {
 const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArray);
 
 export function entrar(entrada: Entrada): void {
-  const conCantidad = { cantidad: multiplo.leer(), ...entrada };
-  multiplo.poner(undefined);
-  pendientes.poner([...pendientes.leer(), conCantidad]);
-  encolar(conCantidad);
-  pregunta.leer().ceder?.();
+  const leerlo = adelantar(entrada);
+  trasLasAdelantadas(() => {
+    const conCantidad = { cantidad: multiplo.leer(), ...entrada };
+    multiplo.poner(undefined);
+    pendientes.poner([...pendientes.leer(), conCantidad]);
+    encolar(conCantidad, leerlo);
+    pregunta.leer().ceder?.();
+  });
 }
 
 /** After a reload: those that were still on their way. */
 export function retomarEntradas(): void {
-  pendientes.leer().forEach(encolar);
+  for (const entrada of pendientes.leer()) encolar(entrada, adelantar(entrada));
 }
 
-function encolar(entrada: Entrada): void {
-  let leerlo = adelantar(entrada);
+function encolar(entrada: Entrada, leerlo: () => Promise<Hallado>): void {
   enOrden(async () => {
     for (let seguir = true; seguir; leerlo = () => buscar(entrada)) {
       seguir = await resolver(entrada, leerlo).then(
