@@ -1,6 +1,8 @@
+import assert from 'node:assert/strict';
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, sql, transaccion } from '#servidor/db/sql.ts';
 import type { Celda, Fila } from '#servidor/lib/archivos/planilla/index.ts';
+import { filasExportacion } from '#servidor/lib/catalogo/productos/exportacion.ts';
 import { analizarFilas } from '#servidor/lib/compras/importacion/analisis.ts';
 import { aplicarImportacion } from '#servidor/lib/compras/importacion/aplicar.ts';
 import { analizarFilasCompra } from '#servidor/lib/compras/importacionCompras/analisis.ts';
@@ -17,7 +19,7 @@ import { obtenerUsuario } from '#servidor/lib/nucleo/usuarios.ts';
 import { AUTOR } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import { aVecesConVuelta } from '../conVuelta.ts';
-import { cantidad, ids, persona, type Uno, ultimos, variantes } from '../elegir.ts';
+import { cantidad, ids, persona, type Uno, ultimoId, ultimos, variantes } from '../elegir.ts';
 
 export const LISTAS: Ala = {
   pasos: [
@@ -42,6 +44,7 @@ export const LISTAS: Ala = {
         ),
     },
     { nombre: 'importar productos', peso: 1, hacer: importarProductos },
+    { nombre: 'importar la propia planilla', peso: 1, hacer: importarLaPropia },
     {
       nombre: 'importar clientes o proveedores',
       peso: 1,
@@ -148,6 +151,17 @@ function importarProductos({ db, uno }: Tienda): void {
     const { id } = deCorrido(analizarFilas(db, filas, 'productos'));
     aplicarImportacion(db, { id, actualizarStock: uno([true, true, false]) }, AUTOR);
   });
+}
+
+/** The shop's own workbook says what there is, and so it moves nothing. */
+function importarLaPropia({ db }: Tienda): void {
+  const movimientos = () => ultimoId(db, sql`movimientos_stock`);
+  const antes = movimientos();
+  comoFerreteria(db, () => {
+    const { id } = deCorrido(analizarFilas(db, filasExportacion(db, 'Rubro', true), 'Artículos'));
+    aplicarImportacion(db, { id, actualizarStock: true }, AUTOR);
+  });
+  assert.equal(movimientos(), antes, 'La propia planilla movió el stock');
 }
 
 function importarPersonas({ db, uno }: Tienda): void {

@@ -55,20 +55,18 @@ export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
   const porNombre = new Map<string, DelCatalogo>();
   const porProducto = new Map<string, DelCatalogo>();
   const deCadaUno = new Map<number, DelCatalogo[]>();
-  const nombrar = (nombres: Map<string, DelCatalogo>, nombre: string, uno: DelCatalogo) => {
-    const clave = normalizarBusqueda(nombre);
-    if (!nombres.has(clave)) nombres.set(clave, uno);
-  };
   yield* recorrerVariantes(db, (fila) => {
     const uno = fila as DelCatalogo;
     uno.nombre = etiquetaVariante(fila.producto, fila.talle, fila.color);
     porVariante.set(uno.id, uno);
-    nombrar(porNombre, uno.nombre, uno);
+    const nombre = normalizarBusqueda(uno.nombre);
+    if (!porNombre.has(nombre)) porNombre.set(nombre, uno);
     const suyas = deCadaUno.get(uno.productoId);
     if (suyas) suyas.push(uno);
     else {
       deCadaUno.set(uno.productoId, [uno]);
-      nombrar(porProducto, uno.producto, uno);
+      const producto = uno.nombre === uno.producto ? nombre : normalizarBusqueda(uno.producto);
+      if (!porProducto.has(producto)) porProducto.set(producto, uno);
     }
   });
 
