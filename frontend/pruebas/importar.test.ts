@@ -178,6 +178,44 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   await dice(fila(pagina, /A7/)).toMatch(/Como la última vez\s+× 12\s+24/);
 });
 
+test('a delivery comes in by its sizes, and a row that states none is asked about each time', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  await proveedor(dueno, 'Sur');
+  const talles = ['38', '39', '40'].map((talle) => ({ talle }));
+  const { id } = await articulo(dueno, 'Zapatilla runner', { costoCentavos: 500_000, variantes: talles });
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/compras/archivo');
+  async function cargar(): Promise<void> {
+    await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
+    await subir(pagina, [
+      ['Código', 'Artículo', 'Talle', 'Cantidad', 'Precio'],
+      ['Z1', 'ZAPATILLA RUNNER', 38, 2, 5000],
+      ['Z1', 'ZAPATILLA RUNNER', 39, 3, 5000],
+      ['Z1', 'ZAPATILLA RUNNER', 40, 4, 5000],
+      ['Z1', 'ZAPATILLA RUNNER', null, 5, 5000],
+    ]);
+    await dice(fila(pagina, /5 × /)).toMatch(/Falta el talle o el color\s+Zapatilla runner/);
+  }
+
+  await cargar();
+  await pulsar('End', 'Enter');
+  await pagina.getByText('Elegí el talle').waitFor();
+  await pulsar('ArrowDown', 'Enter');
+  await dice(fila(pagina, /5 × /)).toMatch(/Zapatilla runner · 39\s+Unido a mano/);
+  await pulsar('F9');
+  await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
+  await pulsar('F4');
+  await pagina.getByLabel('Nada: queda a pagar').check();
+  await boton(pagina, 'Confirmar').click();
+  await pagina.getByText('Compra N.º 1 guardada').waitFor();
+  const { variantes } = (await dueno.get(`/productos/${id}`)).cuerpo;
+  expect(variantes.map((v: { stock: number }) => v.stock)).toEqual([2, 8, 4]);
+
+  await pagina.goto(`${comercio.url}/compras/archivo`);
+  await cargar();
+  await dice(fila(pagina, /2 × /)).toMatch(/Zapatilla runner · 38\s+Como la última vez/);
+});
+
 test('what a supplier brings for the first time is loaded from its row, and comes in once', async () => {
   const comercio = await comercioConPantallas();
   await proveedor(comercio.dueno, 'Sur');

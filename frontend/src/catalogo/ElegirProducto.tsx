@@ -5,6 +5,7 @@ import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/prod
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { enMayuscula, formatearDinero, juntar, redondear } from '#shared/formato.ts';
 import { cuantoLeyo } from '#shared/productos.ts';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -20,6 +21,7 @@ import { useLector } from '@/nucleo/teclado/lector.ts';
 import {
   type Articulo,
   articuloDe,
+  articuloEntero,
   articuloLeido,
   decirStock,
   type Leido,
@@ -154,15 +156,20 @@ export function opcionesDeProductos(
   }));
 }
 
+interface PropsArticulo extends Props<Articulo, [cuantos?: number]> {
+  /** Nothing depends on its size, as with a cost. */
+  sinTalle?: boolean | undefined;
+}
+
 /** Finds one article, asking for its size and colour if need be. Tells how much of it, where that was typed or a scale weighed it. */
-export function ElegirArticulo({ alElegir, ...campo }: Props<Articulo, [cuantos?: number]>) {
+export function ElegirArticulo({ alElegir, sinTalle, ...campo }: PropsArticulo) {
   function tomar(leido: Leido, buscado: string, veces: Veces): unknown {
     const { producto, balanza } = leido;
     function tomarlo(articulo: Articulo): unknown {
       const pesado = balanza && cuantoLeyo(balanza, producto.unidad, articulo.precioCentavos);
       return alElegir(articulo, pesado ? redondear(pesado * (veces ?? 1)) : veces);
     }
-    const articulo = articuloLeido(leido);
+    const articulo = articuloLeido(leido) ?? (sinTalle && articuloEntero(producto));
     if (articulo) return tomarlo(articulo);
     // The form waits for what is being read, and not for this answer.
     preguntarTalle(producto, { buscado }).then(
@@ -185,6 +192,8 @@ interface Talles {
   entre?: readonly Variante[];
   /** What it was found by, which may have said its size. */
   buscado?: string | undefined;
+  /** Its size as somebody wrote it: the product may not come in it. */
+  dicho?: string | undefined;
 }
 
 /** One question after the other. Undefined when nobody said it. */
@@ -205,15 +214,37 @@ export async function elegirEntre<T extends { varianteId: number }>(
   return elegido && suyos.filter((r) => r.varianteId === elegido.variante.id);
 }
 
+interface PropsFalta extends Omit<PropsVariante, 'producto' | 'alCerrar'> {
+  productoId: number;
+}
+
+/** Asks at once for the size of a product, which is all that is missing. */
+export function FaltaTalle({ productoId, alElegir, ...talles }: PropsFalta) {
+  const producto = useConsulta<FichaProducto>(`/productos/${productoId}`).data;
+  const [cerrada, cerrar] = useState(false);
+  if (!producto || cerrada) return null;
+  return (
+    <ElegirVariante
+      {...talles}
+      producto={producto}
+      alCerrar={() => cerrar(true)}
+      alElegir={(articulo) => {
+        cerrar(true);
+        alElegir(articulo);
+      }}
+    />
+  );
+}
+
 interface PropsVariante extends Talles {
   producto: FichaProducto;
   alElegir(articulo: Articulo): void;
   alCerrar(): void;
 }
 
-export function ElegirVariante({ producto, entre, buscado: antes = '', alElegir, alCerrar }: PropsVariante) {
+export function ElegirVariante({ producto, entre, alElegir, alCerrar, ...antes }: PropsVariante) {
   const { decir } = useSesion();
-  const [buscado, setBuscado] = useState(() => talleYColorEn(antes, producto));
+  const [buscado, setBuscado] = useState(() => antes.dicho || talleYColorEn(antes.buscado ?? '', producto));
   // An Enter that was on its way would choose the first.
   useLayoutEffect(hayQueLeer, []);
   const variantes = entre ?? variantesEnUso(producto);

@@ -15,6 +15,8 @@ export interface Articulo {
   nombre: string;
   /** The variant's own, or else the product's. */
   precioCentavos: number;
+  /** It is the product in whatever size: the variant is one of them. */
+  sinTalle?: boolean;
 }
 
 export function articuloDe(producto: FichaProducto, variante: Variante): Articulo {
@@ -24,6 +26,11 @@ export function articuloDe(producto: FichaProducto, variante: Variante): Articul
     nombre: etiquetaVariante(producto.nombre, variante.talle, variante.color),
     precioCentavos: variante.precioCentavos ?? producto.precioCentavos,
   };
+}
+
+export function articuloEntero(producto: FichaProducto): Articulo | undefined {
+  const [una] = variantesActivas(producto);
+  return una && { ...articuloDe(producto, una), nombre: producto.nombre, sinTalle: true };
 }
 
 /** What was scanned, or picked by what somebody typed. Without a `varianteId` they still have to say the size or colour. */

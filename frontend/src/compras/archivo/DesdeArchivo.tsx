@@ -7,6 +7,7 @@ import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { cambiar, celdaEnCurso } from '@/archivos/revision/enCurso.ts';
 import { Modelo } from '@/archivos/revision/Modelo.tsx';
+import { FaltaTalle } from '@/catalogo/ElegirProducto.tsx';
 import { useCargarCompra } from '@/compras/carga/borrador.ts';
 import { AL_CARGAR } from '@/compras/carga/renglones.ts';
 import {
@@ -18,7 +19,7 @@ import {
   SinRenglones,
   UnidoA,
 } from '@/compras/planillas/DeProveedor.tsx';
-import { type Union, Unir } from '@/compras/planillas/Unir.tsx';
+import { delCatalogo, type Union, Unir } from '@/compras/planillas/Unir.tsx';
 import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
@@ -177,6 +178,19 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
               alCerrar={() => setAbierto(null)}
             />
           )}
+          {abierto?.faltaTalle && abierto.entero && (
+            <FaltaTalle
+              productoId={abierto.entero.productoId}
+              buscado={abierto.descripcion}
+              dicho={[abierto.talle, abierto.color].filter(Boolean).join(' ')}
+              alElegir={(elegido) =>
+                decidir(abierto, {
+                  articulo: delCatalogo(elegido),
+                  multiplicador: abierto.multiplicador,
+                })
+              }
+            />
+          )}
         </>
       )}
     </Revision>
@@ -196,7 +210,13 @@ const columnas = (tuyo: string): Columna<Revisado>[] => [
   {
     titulo: tuyo,
     celda: (r) => (
-      <UnidoA nombre={r.articulo?.nombre} como={r.articulo?.como} parecido={r.sugerencias[0]?.nombre} />
+      <UnidoA
+        nombre={r.articulo?.nombre}
+        como={r.articulo?.como}
+        sinTalle={r.faltaTalle ? r.entero?.nombre : undefined}
+        diceTalle={r.base !== undefined}
+        parecido={r.sugerencias[0]?.nombre}
+      />
     ),
   },
   {

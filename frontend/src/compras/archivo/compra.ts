@@ -13,6 +13,8 @@ export interface ArchivoDeCompra extends DeProveedor {
 
 export interface Revisado extends Omit<RenglonResuelto, 'articulo'> {
   articulo: (Elegido & { como: Como }) | null;
+  /** All that is missing is which of its sizes came. */
+  faltaTalle: boolean;
   /** In the shop's own units. */
   unidades: number;
   costoUnitario: number;
@@ -24,6 +26,7 @@ export function revisados({ leido, aMano }: ArchivoDeCompra): Revisado[] {
     const multiplicador = dicho?.multiplicador ?? renglon.multiplicador;
     return {
       ...renglon,
+      faltaTalle: dicho === undefined && renglon.entero !== undefined,
       articulo: dicho === undefined ? renglon.articulo : dicho && { ...dicho.articulo, como: 'a_mano' },
       multiplicador,
       unidades: redondear(renglon.cantidad * multiplicador),

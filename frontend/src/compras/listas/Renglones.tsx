@@ -225,6 +225,7 @@ function UnirRenglon({ renglon, alUnir, alSeparar, alCerrar }: PropsUnir) {
       articulo={articulo}
       multiplicador={articulo ? renglon.multiplicador : multiplicadorSugerido(renglon.descripcion)}
       sugerencias={sugerencias ?? []}
+      sinTalle
       alUnir={hacer}
       alSeparar={articulo ? alSeparar : undefined}
       alCerrar={alCerrar}

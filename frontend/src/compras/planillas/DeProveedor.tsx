@@ -217,22 +217,27 @@ const COMO: Readonly<Record<Como, string>> = {
 interface PropsUnido {
   nombre: string | null | undefined;
   como: Como | null | undefined;
+  /** The article, where it is known and its size isn't. */
+  sinTalle?: string | undefined;
+  /** The row states one, which the article doesn't come in. */
+  diceTalle?: boolean;
   /** The best guess, of a row that is tied to nothing. */
   parecido?: string;
 }
 
 /** A guess is only ever a question under "Sin unir". */
-export function UnidoA({ nombre, como, parecido }: PropsUnido) {
+export function UnidoA({ nombre, como, sinTalle, diceTalle, parecido }: PropsUnido) {
   if (nombre)
     return (
       <Doble entero detalle={como && COMO[como]}>
         {nombre}
       </Doble>
     );
+  const loQueFalta = diceTalle ? 'No viene en ese talle o color' : 'Falta el talle o el color';
   return (
-    <Doble entero detalle={parecido && `¿Será ${parecido}?`}>
+    <Doble entero detalle={sinTalle ?? (parecido && `¿Será ${parecido}?`)}>
       <Text span inherit c="orange">
-        Sin unir
+        {sinTalle ? loQueFalta : 'Sin unir'}
       </Text>
     </Doble>
   );

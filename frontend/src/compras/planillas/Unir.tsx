@@ -5,6 +5,7 @@ import type { Articulo } from '#servidor/lib/compras/importacionCompras/catalogo
 import { nombreSugerido } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { cuantoTrae, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
+import type { Articulo as DelCatalogo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoNumero } from '@/nucleo/componentes/Campos.tsx';
@@ -19,12 +20,24 @@ export interface Union {
   multiplicador: number;
 }
 
+export const delCatalogo = ({ variante, producto, nombre, sinTalle }: DelCatalogo): Articulo => ({
+  varianteId: variante.id,
+  productoId: producto.id,
+  nombre,
+  unidad: producto.unidad,
+  costoCentavos: producto.costoCentavos,
+  conVencimiento: producto.controlaVencimiento,
+  sinTalle,
+});
+
 interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
   renglon: { descripcion: string; costoCentavos: number };
   articulo: Elegido | null;
   multiplicador: number;
   sugerencias: readonly Articulo[];
   avisoAlCargar?: string;
+  /** It says a price, which is the same in every size. */
+  sinTalle?: boolean;
   alUnir(union: Union): unknown;
   alSeparar?(): unknown;
   alCerrar(): void;
@@ -38,6 +51,7 @@ export function Unir({
   alSeparar,
   alCerrar,
   avisoAlCargar,
+  sinTalle,
   ocupada,
   error,
   ...inicial
@@ -85,17 +99,9 @@ export function Unir({
         disabled={!elige('productos')}
         elegido={articulo?.nombre}
         avisoAlCargar={avisoAlCargar}
+        sinTalle={sinTalle}
         yaSeSabe={{ nombre: nombreSugerido(nombre), costoCentavos: costoCentavos || null }}
-        alElegir={({ variante, producto: { id, unidad, costoCentavos, controlaVencimiento }, nombre }) =>
-          elegir({
-            varianteId: variante.id,
-            productoId: id,
-            nombre,
-            unidad,
-            costoCentavos,
-            conVencimiento: controlaVencimiento,
-          })
-        }
+        alElegir={(elegido) => elegir(delCatalogo(elegido))}
       />
       {!articulo && sugerencias.length > 0 && (
         <Stack gap="0.375rem" role="group" aria-label="Parecidos">

@@ -167,6 +167,7 @@ function Elegir({
       tienda={venta.tienda}
       nombre={renglon.nombreTienda}
       sku={renglon.sku}
+      productoId={renglon.faltaTalle ? renglon.productoId : null}
       texto="Elegir"
       accion={elegir}
       alCerrar={alCerrar}

@@ -85,12 +85,12 @@ export function ParaVincular({ alCerrar }: { alCerrar(): void }) {
 }
 
 interface PropsVincular {
-  publicacion: Pick<Publicacion, 'id' | 'tienda' | 'nombre' | 'sku' | 'ignorada'>;
+  publicacion: Pick<Publicacion, 'id' | 'tienda' | 'nombre' | 'sku' | 'ignorada'> & Partial<Publicacion>;
   alCerrar(): void;
 }
 
 export function Vincular({ publicacion, alCerrar }: PropsVincular) {
-  const { id, tienda, nombre, sku, ignorada } = publicacion;
+  const { id, tienda, nombre, sku, ignorada, productoId } = publicacion;
   const vincular = useAccion(
     (api, varianteId: number | null) => api.put(`/tiendas/publicaciones/${id}`, { varianteId }),
     {
@@ -102,7 +102,7 @@ export function Vincular({ publicacion, alCerrar }: PropsVincular) {
   );
   return (
     <QueArticuloEs
-      {...{ tienda, nombre, sku, alCerrar }}
+      {...{ tienda, nombre, sku, productoId, alCerrar }}
       texto="Vincular"
       accion={vincular}
       pie={
@@ -122,9 +122,9 @@ export function Vincular({ publicacion, alCerrar }: PropsVincular) {
   );
 }
 
-function queDiceSuSku({ sku, deTodos }: Publicacion): string {
+function queDiceSuSku({ sku, producto }: Publicacion): string {
   if (!sku) return 'Sin SKU';
-  return deTodos ? `El SKU ${sku} es de todos los talles de ${deTodos}` : `SKU ${sku}`;
+  return producto ? `El SKU ${sku} es de todos los talles de ${producto}` : `SKU ${sku}`;
 }
 
 const COLUMNAS: Columna<Publicacion>[] = [

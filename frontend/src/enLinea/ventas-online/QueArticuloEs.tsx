@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { NOMBRE_TIENDA, type Tienda } from '#shared/tiendas.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
-import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { ElegirArticulo, FaltaTalle } from '@/catalogo/ElegirProducto.tsx';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { decir } from '@/nucleo/sesion/sesion.ts';
@@ -12,6 +12,8 @@ interface Props {
   /** As the store has them. */
   nombre: string;
   sku: string | null;
+  /** The product that it is, where only its size is missing. */
+  productoId?: number | null;
   /** Its button. */
   texto: string;
   accion: { hacer(varianteId: number): unknown; ocupada: boolean; error: ErrorApi | null };
@@ -21,7 +23,8 @@ interface Props {
 }
 
 /** Which of the shop's articles a store's listing, or a line of its order, is. */
-export function QueArticuloEs({ tienda, nombre, sku, texto, accion, pie, alCerrar, children }: Props) {
+export function QueArticuloEs(props: Props) {
+  const { tienda, nombre, sku, productoId, texto, accion, pie, alCerrar, children } = props;
   const [articulo, setArticulo] = useState<Articulo>();
   return (
     <Dialogo
@@ -49,6 +52,7 @@ export function QueArticuloEs({ tienda, nombre, sku, texto, accion, pie, alCerra
         alQuitar={() => setArticulo(undefined)}
       />
       {children}
+      {productoId && <FaltaTalle productoId={productoId} buscado={nombre} alElegir={setArticulo} />}
     </Dialogo>
   );
 }

@@ -200,7 +200,7 @@ test('what a store sells in no sizes is the whole article, and its orders have t
   const [, { id: s }] = (await dueno.patch('/productos/1', { variantes: talles })).cuerpo.variantes;
   expect(await leer(publicaciones)).toMatchObject({ vinculadas: 1, sinVincular: 2 });
   expect((await mandado()).at(-1)).toMatchObject({ extProducto: 'entera', stock: 7 });
-  const deTodos = { extProducto: 'talles', deTodos: 'Artículo R' };
+  const deTodos = { extProducto: 'talles', productoId: 1, producto: 'Artículo R' };
   expect((await dueno.get('/tiendas/para-vincular')).cuerpo).toMatchObject([deTodos, deTodos]);
 
   await traer(pagada('1', [{ extProducto: 'entera' }]));

@@ -228,20 +228,24 @@ export interface ParaVincular extends Publicacion {
   /** Only in the list that has those too. */
   ignorada?: true;
   /** Its SKU is a code of this one, and says none of its sizes. */
-  deTodos: string | null;
+  productoId: number | null;
+  producto: string | null;
 }
 
 export function listarParaVincular(db: Base, incluirIgnoradas: boolean): ParaVincular[] {
   return filas<ParaVincular & { vinculo: Vinculo | null }>(
     db,
-    sql`SELECT id, tienda, ext_producto AS extProducto, ext_variante AS extVariante, sku, nombre,
+    sql`SELECT t.id, tienda, ext_producto AS extProducto, ext_variante AS extVariante, sku, t.nombre,
                COALESCE(precio_tienda, 0) AS precioCentavos, stock_tienda AS stock, vinculo,
-               (SELECT p.nombre
-                FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
-                WHERE c.codigo IN (trim(sku), upper(trim(sku)), lower(trim(sku)))
-                  AND c.activo = 1 AND p.activo = 1 AND ${VARIANTE_DICHA} IS NULL) AS deTodos
-        FROM tienda_publicaciones WHERE ${incluirIgnoradas ? sql`activo = 1 AND variante_id IS NULL` : SIN_VINCULAR}
-        ORDER BY tienda, ${alfabetico(sql`nombre`)} LIMIT ${MAXIMO_PARA_VINCULAR}`,
+               p.id AS productoId, p.nombre AS producto
+        FROM (SELECT *, (SELECT v.producto_id FROM codigos c JOIN variantes v ON v.id = c.variante_id
+                         WHERE c.codigo IN (trim(sku), upper(trim(sku)), lower(trim(sku))) AND c.activo = 1
+                           AND ${VARIANTE_DICHA} IS NULL) AS de_todos
+              FROM tienda_publicaciones
+              WHERE ${incluirIgnoradas ? sql`activo = 1 AND variante_id IS NULL` : SIN_VINCULAR}
+              ORDER BY tienda, ${alfabetico(sql`nombre`)} LIMIT ${MAXIMO_PARA_VINCULAR}) t
+        LEFT JOIN productos p ON p.id = t.de_todos AND p.activo = 1
+        ORDER BY tienda, ${alfabetico(sql`t.nombre`)}`,
   ).map(({ vinculo, ...publicacion }) => ({
     ...publicacion,
     ...(vinculo === 'ignorada' && { ignorada: true }),

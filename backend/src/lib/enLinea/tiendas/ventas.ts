@@ -45,6 +45,7 @@ export interface VentaOnline {
 export interface RenglonOnline {
   id: number;
   varianteId: number | null;
+  productoId: number | null;
   /** It is an article in sizes, and nobody said which. */
   faltaTalle: boolean;
   /** The shop's, or the store's while the line has no article. */
@@ -122,7 +123,7 @@ function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
   const renglones = filasDeCada<FilaRenglon>(
     db,
     sql`SELECT i.id, i.venta_online_id AS de, i.variante_id AS varianteId, i.nombre_tienda AS nombreTienda, i.sku,
-               i.cantidad, i.precio_centavos AS precioCentavos, p.nombre AS producto, v.talle, v.color,
+               i.cantidad, i.precio_centavos AS precioCentavos, p.id AS productoId, p.nombre AS producto, v.talle, v.color,
                concat(v.talle, v.color) = '' AND v.stock <= 0 AND EXISTS (
                  SELECT 1 FROM variantes otra
                  WHERE otra.producto_id = p.id AND otra.activo = 1 AND concat(otra.talle, otra.color) <> ''
@@ -151,6 +152,7 @@ function aVentaOnline(venta: FilaVenta, renglones: readonly FilaRenglon[]): Vent
     renglones: renglones.map((r) => ({
       id: r.id,
       varianteId: r.varianteId,
+      productoId: r.productoId,
       faltaTalle: r.faltaTalle === 1,
       nombre: r.producto === null ? r.nombreTienda : etiquetaVariante(r.producto, r.talle, r.color),
       nombreTienda: r.nombreTienda,
