@@ -66,7 +66,7 @@ export function movidoDespuesDeContar(
 
 /** Whether a closed count has it from after that instant. One that came upon none of it didn't look. */
 export const vistoDespues = (varianteId: Sql, instante: Sql) => sql`
-  EXISTS (SELECT 1 FROM recuentos r JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
+  EXISTS (SELECT 1 FROM recuentos r CROSS JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
           WHERE r.estado = 'aplicado' AND r.cerrado > ${instante} AND suyo.empezado > ${instante})`;
 
 function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {

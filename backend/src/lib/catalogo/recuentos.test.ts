@@ -12,6 +12,8 @@ import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from '../ventas/anular.ts';
 import { ajustarStock } from './cuantosHay.ts';
 import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
+import type { DatosProducto } from './productos/datos.ts';
+import { obtenerProducto } from './productos/ficha.ts';
 import { modificarProducto } from './productos/guardar.ts';
 import {
   aplicarRecuento,
@@ -20,6 +22,7 @@ import {
   descartarRecuento,
   detalleRecuento,
   listarRecuentos,
+  loQueTienenOtros,
   quitarContado,
 } from './recuentos.ts';
 import { diferenciasPorMes } from './recuentosCerrados.ts';
@@ -201,8 +204,7 @@ test('what came in while people counted, and what others count, is not missing',
   vende(1);
   recibe(24);
   vende(2);
-  const { enOtros } = await detalleRecuento(db, id);
-  expect(enOtros.map((o) => [o.nombre, o.contados])).toEqual([
+  expect(loQueTienenOtros(db, id).map((o) => [o.nombre, o.contados])).toEqual([
     ['Viejo', 1],
     ['Depósito', 1],
   ]);
@@ -217,6 +219,36 @@ test('what came in while people counted, and what others count, is not missing',
   expect(stocks()).toEqual([22, 5, 4, 5, 3, 0]);
   venderYerba(db, enPapel, 1, hace(2));
   expect(leerStock(db, enPapel)).toBe(4);
+});
+
+test('what an open count has stays, and is corrected, where it stands by now: in sizes, and in what a pack brings', () => {
+  const { db, id: deposito, cuenta, pasar } = mientrasSeCuenta();
+  const lata = unica(producto(db, 'Lata', { stockInicial: 24 }));
+  const [cajon, remera] = ['Cajón', 'Remera'].map((n) => producto(db, n, { stockInicial: 10 }));
+  if (!cajon || !remera) throw new Error('Faltan');
+  cuenta(30);
+  pasar(() => contar(db, deposito, { varianteId: unica(cajon), cantidad: 12 }));
+  contar(db, deposito, { varianteId: unica(remera), cantidad: 9 });
+  const cambiar = (id: number, datos: DatosProducto) =>
+    pasar(() => modificarProducto(db, id, datos, AUTOR, TODAS));
+  cambiar(cajon.id, { packVarianteId: lata, packCantidad: 6 });
+  cambiar(remera.id, {
+    variantes: [
+      { talle: 'S', stock: 7 },
+      { talle: 'M', stock: 3 },
+    ],
+  });
+  const hay = () => [leerStock(db, lata), ...obtenerProducto(db, remera.id).variantes.map((v) => v.stock)];
+
+  const salon = pasar(() => abrir(db));
+  expect(loQueTienenOtros(db, salon)).toMatchObject([{ contados: 3 }]);
+  contar(db, salon, { varianteId: unica(producto(db, 'Otro')) });
+  pasar(() => aplicar(db, salon, { conMovido: true, sinContarEnCero: true }));
+  expect(hay()).toEqual([84, 0, 7, 3]);
+  pasar(() => aplicar(db, deposito, { conMovido: true }));
+  expect([leerStock(db, unica(cajon)), ...hay()]).toEqual([0, 96, -1, 7, 3]);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(hay()).toEqual([84, 0, 7, 3]);
 });
 
 test('a count that was left open corrects nothing that a later one found', async () => {

@@ -8,6 +8,7 @@ import {
   movidoDespues,
   quizasYaEstaba,
 } from '#shared/recuentos.ts';
+import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   alfabetico,
@@ -47,12 +48,14 @@ import {
 } from './movidoDespues.ts';
 import { queDice } from './productos/leerCodigo.ts';
 import { cuantosCorrigio, loCorregido, loCorregidoSinFrenar } from './recuentosCerrados.ts';
+import { DICE_MENOS, dondeEstaAhora } from './salidas.ts';
 import {
   activarPerdidas,
   type Causa,
   cantidad,
   controlarStockMaximo,
   fijarStock,
+  leerStock,
   moverStock,
   referenciaRecuento,
 } from './stock.ts';
@@ -90,8 +93,6 @@ export interface DetalleRecuento extends ResumenRecuento {
   /** The counted ones, the last one first, and then some of those still to count. */
   items: ItemRecuento[];
   sinContar: number;
-  /** Other open counts, with how many of those still to count they have. */
-  enOtros: { id: number; nombre: string; creado: string; contados: number }[];
 }
 
 // --- Opening and looking -------------------------------------------------------------------------
@@ -180,18 +181,55 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
     diferencias: items.filter((i) => diferenciaDe(i) !== 0).length,
     items: items.concat(corregidos ? primeros.filter((i) => !corregidos.has(i.varianteId)) : primeros),
     sinContar,
-    enOtros: corregidos ? [] : loQueTienenOtros(db, recuento),
   };
 }
 
-const loQueTienenOtros = (db: Base, recuento: Recuento): DetalleRecuento['enOtros'] =>
-  filas(
+export interface OtroRecuento {
+  nombre: string;
+  creado: string;
+  /** How many of those that are still to count here. */
+  contados: number;
+}
+
+/** The other open counts that have something which this one hasn't. */
+export function loQueTienenOtros(db: Base, id: number): OtroRecuento[] {
+  const faltan = new Set(columna<number>(db, sql`SELECT v.id ${sinContar(leerRecuento(db, id))}`));
+  const suyos = contadoEn(db, sql`otro.estado = 'abierto'`).filter((c) => faltan.has(c.varianteId));
+  const porRecuento = agruparPor(suyos, (c) => c.recuentoId);
+  return filas<Recuento>(
     db,
-    sql`SELECT otro.id, otro.nombre, otro.creado, COUNT(*) AS contados
-        FROM recuentos otro JOIN recuento_items i ON i.recuento_id = otro.id
-        WHERE otro.estado = 'abierto' AND i.variante_id IN (SELECT v.id ${sinContar(recuento)})
-        GROUP BY otro.id ORDER BY otro.id`,
+    sql`SELECT ${COLUMNAS_RECUENTO} FROM recuentos WHERE id IN ${conjunto([...porRecuento.keys()])} ORDER BY id`,
+  ).map(({ id: otro, nombre, creado }) => {
+    const contados = new Set(porRecuento.get(otro)?.map((c) => c.contada)).size;
+    return { nombre, creado, contados };
+  });
+}
+
+interface Contado {
+  recuentoId: number;
+  contada: number;
+  varianteId: number;
+}
+
+/**
+ * What the counts `otro` have, and the variants where it may stand by now: in the sizes that it got since, or in what it
+ * brings as a pack.
+ */
+function contadoEn(db: Base, cuales: Sql): Contado[] {
+  const contados = filas<Contado & { seMudo: 0 | 1 }>(
+    db,
+    sql`SELECT otro.id AS recuentoId, g.id AS contada, v.id AS varianteId,
+               v.id = g.id AND (v.activo = 0 OR p.es_kit = 1 OR p.pack_variante_id IS NOT NULL) AS seMudo
+        FROM recuentos otro CROSS JOIN recuento_items i ON i.recuento_id = otro.id
+        CROSS JOIN variantes g ON g.id = i.variante_id CROSS JOIN productos p ON p.id = g.producto_id
+        CROSS JOIN variantes v ON v.producto_id = g.producto_id AND (v.id = g.id OR ${DICE_MENOS})
+        WHERE ${cuales}`,
   );
+  const mudados = contados
+    .filter((c) => c.seMudo)
+    .flatMap((c) => dondeEstaAhora(db, c.contada, 1).map(({ varianteId }) => ({ ...c, varianteId })));
+  return [...contados, ...mudados];
+}
 
 function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[]) {
   const faltan = sql`${delSector(recuento)} AND v.id NOT IN ${conjunto(contados.map((i) => i.varianteId))}`;
@@ -229,7 +267,7 @@ const noExiste = () => noEncontrado('ese control de stock');
 
 const COLUMNAS_ITEM = sql`
   v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock,
-  p.controla_stock = 0 AS empieza, ${CODIGO} AS codigo`;
+  p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL AS empieza, ${CODIGO} AS codigo`;
 
 interface FilaItem {
   varianteId: number;
@@ -460,11 +498,19 @@ export function aplicarRecuento(
       referencia: referenciaRecuento(id),
       perdida: true,
     };
-    const seguidos = alDecirCuantosHay(db, correcciones, causa);
-    const deltas = correcciones.flatMap(({ varianteId, real }) => {
+    const mudados = correcciones.filter((c) => dondeEstaAhora(db, c.varianteId, 1).length > 0);
+    const enSuLugar = correcciones.filter((c) => !mudados.includes(c));
+    const seguidos = alDecirCuantosHay(db, enSuLugar, causa);
+    const deltas = enSuLugar.flatMap(({ varianteId, real }) => {
       const movido = fijarStock(db, varianteId, real, causa);
       return movido ? [{ varianteId, delta: movido.delta }] : [];
     });
+    // As many more, or less, where they are by now: what else is there was counted by itself.
+    for (const { varianteId, real } of mudados) {
+      const delta = redondear(real - leerStock(db, varianteId));
+      moverStock(db, varianteId, delta, causa);
+      deltas.push({ varianteId, delta });
+    }
     cerrar(db, id, 'aplicado');
     registrar(db, {
       usuarioId: autorId,
@@ -516,10 +562,12 @@ function yaEstaba(item: ItemRecuento, respuesta: Campos | undefined): boolean {
  * What another count has, or had when it was closed since this one began, isn't missing.
  */
 function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): Correccion[] {
+  const deOtros = contadoEn(
+    db,
+    sql`(otro.estado = 'abierto' OR otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado})`,
+  );
   const nadie = sql`${sinContar(recuento)} AND v.stock <> 0
-    AND v.id NOT IN (
-      SELECT i.variante_id FROM recuentos otro JOIN recuento_items i ON i.recuento_id = otro.id
-      WHERE otro.estado = 'abierto' OR otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado})`;
+    AND v.id NOT IN ${conjunto(deOtros.map((c) => c.varianteId))}`;
   const afuera = loQueEstaAfuera(db);
   const entro = conMovido ? entroDesde(db, recuento.creado, nadie) : undefined;
   return filas<{ varianteId: number; stock: number }>(

@@ -121,7 +121,7 @@ const contadoDespues = (db: Base, varianteId: number, instante: string): Contado
                 SELECT 1 FROM movimientos_stock
                 WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId})
               AND NOT EXISTS (
-                SELECT 1 FROM recuentos otro JOIN recuento_items visto ON visto.recuento_id = otro.id
+                SELECT 1 FROM recuentos otro CROSS JOIN recuento_items visto ON visto.recuento_id = otro.id
                 WHERE otro.estado = 'aplicado' AND otro.cerrado > r.cerrado
                   AND visto.variante_id = ${varianteId} AND visto.empezado <= ${instante}),
               suyo.empezado > ${instante})

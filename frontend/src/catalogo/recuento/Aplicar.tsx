@@ -1,12 +1,17 @@
 import { Checkbox } from '@mantine/core';
 import { useEffect, useState } from 'react';
-import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type {
+  aplicarRecuento,
+  DetalleRecuento,
+  ItemRecuento,
+  OtroRecuento,
+} from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero, segunCuantos } from '#shared/formato.ts';
 import { concuerda, diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { refrescar } from '@/nucleo/api/consultas.ts';
+import { refrescar, useConsulta } from '@/nucleo/api/consultas.ts';
 import { useCelda } from '@/nucleo/celda.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -15,7 +20,8 @@ import { diaDelMes, enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.
 import { colaDe } from './cola.ts';
 
 export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alCerrar(): void }) {
-  const { id, items, contados, diferencias, sinContar, enOtros } = recuento;
+  const { id, items, contados, diferencias, sinContar } = recuento;
+  const otros = useConsulta<OtroRecuento[]>(`/recuentos/${id}/otros`).data ?? [];
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
@@ -81,7 +87,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
           label="Dejar en 0 lo que no conté"
           description={[
             'Marcalo sólo si recorriste todo y eso no apareció. Lo que entró mientras contabas y lo que tiene otro control abierto quedan.',
-            ...enOtros.map(loQueTiene),
+            ...otros.map(loQueTiene),
           ].join(' ')}
           checked={sinContarEnCero}
           onChange={(evento) => setSinContarEnCero(evento.currentTarget.checked)}
@@ -91,7 +97,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   );
 }
 
-const loQueTiene = ({ nombre, creado, contados }: DetalleRecuento['enOtros'][number]) =>
+const loQueTiene = ({ nombre, creado, contados }: OtroRecuento) =>
   `${nombre}, abierto el ${diaDelMes(creado)}, tiene ${cuantosProductos(contados)} ${segunCuantos(contados, 'contado')}.`;
 
 interface PropsDuda {
