@@ -201,6 +201,13 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
       },
     },
   );
+  /** A telephone beside a customer is theirs, and leaves with them. */
+  const esOtro = (quien: Partial<Datos>) =>
+    f.cambiar((antes) => ({
+      clienteId: null,
+      telefono: antes.clienteId === null ? antes.telefono : null,
+      ...quien,
+    }));
   return (
     <Panel
       titulo={interesado?.nombre ?? 'Nuevo interesado'}
@@ -209,7 +216,13 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
       enviar={{ texto: 'Guardar', ...guardar }}
     >
       <Columnas minimo={13}>
-        <TextInput label="Nombre" required maxLength={80} {...f.texto('nombre')} />
+        <TextInput
+          label="Nombre"
+          required
+          maxLength={80}
+          value={f.datos.nombre}
+          onChange={({ currentTarget: { value } }) => esOtro({ nombre: value })}
+        />
         <CampoCelular maxLength={30} {...f.texto('telefono')} />
         {elige('clientes') && (
           <ElegirCliente
@@ -217,13 +230,11 @@ export function FormularioInteresado({ interesado, alGuardar, alCerrar }: PropsF
             placeholder="Buscalo"
             valor={clienteId ? { nombre } : null}
             alCambiar={(c) =>
-              f.cambiar((antes) =>
-                c
-                  ? { clienteId: c.id, nombre: c.nombre, telefono: c.telefono ?? antes.telefono }
-                  : { clienteId: null },
+              esOtro(
+                c ? { clienteId: c.id, nombre: c.nombre, ...(c.telefono && { telefono: c.telefono }) } : {},
               )
             }
-            alAnotar={(otro) => f.cambiar({ clienteId: null, nombre: otro })}
+            alAnotar={(nombre) => esOtro({ nombre })}
           />
         )}
       </Columnas>
