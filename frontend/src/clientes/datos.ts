@@ -17,13 +17,14 @@ export function seLlama(escrito: string) {
 }
 
 /** A whole name is that customer. Where several are called the same, somebody has to choose. */
-export const elLlamado = (clientes: readonly Cliente[], nombre: string) =>
-  elUnico(clientes.filter((c) => seLlama(nombre)(c.nombre)));
+export function elLlamado(clientes: readonly Cliente[], nombre: string): Cliente | undefined {
+  const asi = seLlama(nombre);
+  return elUnico(clientes.filter((c) => asi(c.nombre)));
+}
 
 export const elUnico = <T>(hallados: readonly T[]) => (hallados.length === 1 ? hallados[0] : undefined);
 
-export async function quienSeLlama(nombre: string): Promise<Cliente | undefined> {
-  return tiene(...CON_CLIENTES)
-    ? elLlamado(await api.get<Cliente[]>('/clientes', { q: nombre }), nombre)
-    : undefined;
+export async function quienSeLlama(nombre: string | null): Promise<Cliente | undefined> {
+  if (!nombre || !tiene(...CON_CLIENTES)) return undefined;
+  return elLlamado(await api.get<Cliente[]>('/clientes', { q: nombre }), nombre);
 }

@@ -73,9 +73,7 @@ export async function buscarCliente(id: number): Promise<Cliente | undefined> {
 
 /** By name alone, if they aren't among the customers. */
 export async function ponerClienteDe({ clienteId, cliente, telefono }: Traido['de']): Promise<void> {
-  const registrado = await (clienteId
-    ? buscarCliente(clienteId)
-    : insistir(() => quienSeLlama(cliente ?? '')));
+  const registrado = await (clienteId ? buscarCliente(clienteId) : insistir(() => quienSeLlama(cliente)));
   await ponerCliente(registrado);
   if (!registrado) cambiar((b) => ({ ...b, nombre: cliente ?? undefined, telefono: telefono ?? undefined }));
 }
