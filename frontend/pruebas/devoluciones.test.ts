@@ -67,7 +67,6 @@ test('what comes back is worth the same at the till, on the ticket and in its de
 test("a scan gives back what it says: a tray's weight, and the size that the sale has", async () => {
   const comercio = await comercioConPantallas('supermercado');
   const { db, dueno } = comercio;
-  await dueno.put('/comercio/funciones', { funcion: 'cambios_devoluciones', usar: true });
   const queso = producto(db, 'Queso', {
     unidad: 'kg',
     precioCentavos: 900_000,

@@ -51,6 +51,10 @@ test('a scale prints 00715 for what was loaded as 715, whatever kind of code som
     producto: { id: jamon.id },
     balanza: { cantidad: 1.25 },
   });
+  // And people type 716 for what its label made at the till.
+  const queso = producto(db, 'Queso', { unidad: 'kg', codigos: [{ codigo: '00716' }] });
+  expect(leerCodigo(db, '716', TODAS).producto?.id).toBe(queso.id);
+  expect(leerCodigo(db, '716', new Set()).producto).toBeNull();
 });
 
 test('a code says a size only where it is of that size alone', () => {

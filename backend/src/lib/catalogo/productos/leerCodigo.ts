@@ -31,8 +31,11 @@ export function leerCodigo(db: Base, codigo: string, funciones: ReadonlySet<Func
 /** Of a scanned or typed code, among the products on sale: the article of a scale's label first, then the whole code. */
 export function queDice(db: Base, codigo: string, funciones = funcionesActivas(db)): Dicho | undefined {
   const balanza = leerEtiquetaBalanza(db, codigo, funciones);
-  const pesado = balanza && (enVenta(db, balanza.codigoArticulo) ?? sinSusCeros(db, balanza.codigoArticulo));
-  return pesado ? { ...pesado, balanza } : enVenta(db, codigo);
+  // Typed by hand it is shorter than any barcode.
+  const tecleado = funciones.has('balanza') && /^\d{1,7}$/.test(codigo) ? codigo : undefined;
+  const numero = balanza?.codigoArticulo ?? tecleado;
+  const numerado = numero && (enVenta(db, numero) ?? sinSusCeros(db, numero));
+  return numerado ? { ...numerado, balanza } : enVenta(db, codigo);
 }
 
 function enVenta(db: Base, codigo: string): Dicho | undefined {
