@@ -253,7 +253,7 @@ test('sizes and colours multiply, and only a single one takes the stock; the cod
   ]);
 });
 
-test("the shop's own workbook, imported again, changes nothing; what it says of several sizes goes to none", async () => {
+test("the shop's own workbook, imported again, changes nothing; a row for all sizes changes none, and one for each its own", async () => {
   const c = await comercioDePrueba('ropa');
   const { post } = importador(c);
   const talles = (...cuales: [string, number][]) => cuales.map(([talle, stock]) => ({ talle, stock }));
@@ -270,15 +270,22 @@ test("the shop's own workbook, imported again, changes nothing; what it says of 
   const { id }: Revision = (await post('analizar', await descargada(c, '/productos/exportar'))).cuerpo;
   const actualizarStock = true;
   expect((await post('analizar', { id, actualizarStock })).cuerpo.resumen).toMatchObject({ iguales: 5 });
+  await articulo(c.dueno, 'Camisa', {
+    variantes: talles(['S', 4], ['M', 4]).map((v) => ({ ...v, ...conCodigo(`C${v.talle}`) })),
+  });
   const deTodos = await importador(c).analizar([
     ['Código', 'Stock'],
     [7790001000017, 9],
     ['G', 9],
+    ['CS', 9],
+    ['CM', 2],
   ]);
   const igual = 'igual:  | Tiene talles y colores: el stock se corrige desde la ficha.';
   expect(dicho((await post('analizar', { id: deTodos.id, actualizarStock })).cuerpo)).toEqual([
     `2 ${igual}`,
     `3 ${igual}`,
+    '4 actualiza: stock 4 → 9',
+    '5 actualiza: stock 4 → 2',
   ]);
 });
 

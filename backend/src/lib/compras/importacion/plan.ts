@@ -70,7 +70,9 @@ export function* planificar(
   const desde = analisis.filaEncabezado + 1;
   const cifras = yield* leerCifras(analisis.filas, desde, cifrasDe(columnas), decimales);
   const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos);
-  const planificador = new Planificador(yield* leerActuales(db), yield* repetidosDe(analisis, mapeo, leer), {
+  const actuales = yield* leerActuales(db);
+  const repetidos = yield* repetidosDe(analisis, mapeo, leer, actuales);
+  const planificador = new Planificador(actuales, repetidos, {
     actualizarStock: Boolean(actualizarStock),
     conTotales: conTotales === true,
     sinTitulos: sinTitulos === true,
@@ -222,8 +224,9 @@ class Planificador {
     const suUnidad = unidad ?? unidadDe(actual.unidad);
     const real = pideStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
     if (unica) unica.stock = real ?? 0;
-    // Without a size it tells what there is of all of them, also beside the code of one.
-    const dicho = medidas.length > 0 || actual.cuantas === 1 ? destino : undefined;
+    // One row without a size tells what there is of all of them, also beside the code of one.
+    const deCadaUno = this.repetidos.articulos.has(String(actual.id));
+    const dicho = medidas.length > 0 || actual.cuantas === 1 || deCadaUno ? destino : undefined;
     const stock = unica ? undefined : stockNuevo(actual, dicho, real, avisos);
     const cambios = deTodos?.cambios ?? [];
     for (const medida of aCrear) cambios.push(`agrega ${decirMedida(medida)}`);

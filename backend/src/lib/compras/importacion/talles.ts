@@ -3,6 +3,7 @@ import type { Fila } from '../../archivos/planilla/index.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import type { Analisis } from '../planillas/revision.ts';
+import type { Actuales } from './actuales.ts';
 import { type CampoProducto, type DatosFila, separarLista } from './campos.ts';
 
 /** Old programs write one row for each size, and people one row for all of them. */
@@ -17,6 +18,8 @@ export interface Repetidos {
   /** Names and codes of rows that speak of a size or colour: one article in several. */
   nombres: ReadonlySet<string>;
   codigos: ReadonlySet<string>;
+  /** Articles of the shop whose rows bring the codes of several of their sizes: each speaks of its own. */
+  articulos: ReadonlySet<string>;
   /** The shop's own numbers beside a barcode: those of one article in several sizes, and those that name no article. */
   deFamilia: ReadonlySet<string>;
   deVarios: ReadonlySet<string>;
@@ -29,14 +32,18 @@ export function* repetidosDe(
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
   leer: (celdas: Fila) => { datos: DatosFila },
+  { porCodigo, dichas }: Actuales,
 ): Trabajo<Repetidos> {
-  const [nombres, codigos] = [enVariasMedidas(), enVariasMedidas()];
+  const [nombres, codigos, articulos] = [enVariasMedidas(), enVariasMedidas(), enVariasMedidas()];
   const deQuien = new Map<string, string>();
   const deFamilia = new Set<string>();
   const deVarios = new Set<string>();
   const trae = new Set(Object.values(mapeo));
   const puedenRepetir =
-    trae.has('talles') || trae.has('colores') || (trae.has('codigo') && trae.has('barras'));
+    trae.has('talles') ||
+    trae.has('colores') ||
+    (trae.has('codigo') && trae.has('barras')) ||
+    (trae.has('stock') && dichas.size > 0);
   for (const [, celdas] of puedenRepetir ? filasConDatos(analisis) : []) {
     const { nombre, otroCodigo, codigo, talles, colores } = leer(celdas).datos;
     if (otroCodigo !== undefined) {
@@ -45,6 +52,8 @@ export function* repetidosDe(
       if (otro === undefined) deQuien.set(otroCodigo, clave);
       else (otro === clave ? deFamilia : deVarios).add(otroCodigo);
     }
+    const dicha = dichas.get(codigo);
+    if (dicha !== undefined) articulos.contar(String(porCodigo.get(codigo)?.id), String(dicha));
     if (talles !== undefined || colores !== undefined) {
       const medida = normalizarBusqueda(`${talles ?? ''}|${colores ?? ''}`);
       nombres.contar(normalizarBusqueda(nombre), medida);
@@ -55,6 +64,7 @@ export function* repetidosDe(
   return {
     nombres: nombres.repetidos,
     codigos: codigos.repetidos,
+    articulos: articulos.repetidos,
     deFamilia,
     deVarios,
     dados: new Set(),
