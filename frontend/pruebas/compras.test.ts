@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { enElMomento } from '#pruebas/momento.ts';
+import { columna, sql } from '#servidor/db/sql.ts';
 import { demorar } from './mostrador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
@@ -170,6 +171,28 @@ test('a long order is received past its deleted article, and asks for a cost tha
   await pulsar('Space', 'Enter');
   await dice(dialogo(/^Compra N.º 1/)).toContain('No llegó · pediste 1');
   expect([yerba.stock(), fideos.stock(), alfajor.stock(), t.enCaja()]).toEqual([62, 0, 22, 50_000]);
+});
+
+test('what has come in sizes since it was ordered is received in the one that somebody says', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { db, dueno } = comercio;
+  const { articulo, sur } = tiendaQueCompra(db);
+  const remera = articulo('Remera');
+  await dueno.post('/compras/pedidos', { proveedorId: sur, renglones: [remera.renglon(6)] });
+  const variantes = ['S', 'M'].map((talle) => ({ talle }));
+  await dueno.patch(`/productos/${remera.id}`, { variantes });
+  const { pagina, pulsar, barreras } = await puestoDe(comercio, dueno, '/compras/1');
+  await pagina.getByRole('dialog', { name: /^Pedido N.º 1/ }).waitFor();
+  await pulsar('F4');
+  await dice(pagina.getByRole('main')).toContain('Falta el talle o el color');
+  await pulsar('F4');
+  await pagina.getByText('Elegí el talle').waitFor();
+  expect(await barreras()).toEqual([]);
+  await pulsar('ArrowDown', 'Enter');
+  await pagina.getByLabel('Nada: queda a pagar').check();
+  await pulsar('Enter');
+  await dice(pagina.getByRole('dialog', { name: /^Compra N.º 1/ })).toContain('Remera · M');
+  expect(columna(db, sql`SELECT stock FROM variantes ORDER BY id`)).toEqual([0, 0, 6]);
 });
 
 test('a purchase that is loaded anew after its till was counted is not paid out of the next one by Enter alone', async () => {

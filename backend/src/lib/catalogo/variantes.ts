@@ -19,6 +19,12 @@ export const COSTO = sql`
               WHERE unidad.id = p.pack_variante_id), 0),
     p.costo_centavos)`;
 
+/** That the variant `v` is what its product was before it came in sizes or colours. */
+export const ES_LO_DE_ANTES = sql`
+  (concat(v.talle, v.color) = '' AND EXISTS (
+    SELECT 1 FROM variantes otra
+    WHERE otra.producto_id = v.producto_id AND otra.activo = 1 AND concat(otra.talle, otra.color) <> ''))`;
+
 /** The code that a variant `v` is shown with. */
 export const CODIGO = sql`
   (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1 ORDER BY id LIMIT 1)`;

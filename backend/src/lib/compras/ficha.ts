@@ -4,6 +4,7 @@ import { type Unidad, unidadDe } from '#shared/productos.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, conjunto, dato, filas, type Sql, sql, unir } from '../../db/sql.ts';
+import { ES_LO_DE_ANTES } from '../catalogo/variantes.ts';
 import { enPieDespuesDe } from '../nucleo/auditoria.ts';
 import { enteroEntre, estaVacio, idDe } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
@@ -47,6 +48,8 @@ export interface RenglonCompra {
   vencimiento: string | null;
   /** Its article is still in the catalogue, and so can be received. */
   enUso: boolean;
+  /** It has come in sizes or colours since it was ordered. */
+  faltaTalle: boolean;
 }
 
 export interface Compra extends ResumenCompra {
@@ -153,15 +156,23 @@ export function leerRenglones(
   db: Base,
   compraIds: readonly number[],
 ): (RenglonCompra & { compraId: number })[] {
-  return filas<Omit<RenglonCompra, 'enUso'> & { compraId: number; enUso: 0 | 1 }>(
+  return filas<
+    Omit<RenglonCompra, 'enUso' | 'faltaTalle'> & { compraId: number; enUso: 0 | 1; faltaTalle: 0 | 1 }
+  >(
     db,
     sql`SELECT i.id, i.compra_id AS compraId, i.variante_id AS varianteId, i.producto_id AS productoId, i.nombre,
                p.unidad, i.cantidad_pedida AS cantidadPedida, i.cantidad, i.costo_centavos AS costoCentavos,
-               i.costo_anterior_centavos AS costoAnteriorCentavos, i.vencimiento, p.activo AND v.activo AS enUso
+               i.costo_anterior_centavos AS costoAnteriorCentavos, i.vencimiento, p.activo AND v.activo AS enUso,
+               ${ES_LO_DE_ANTES} AS faltaTalle
         FROM compra_items i JOIN productos p ON p.id = i.producto_id JOIN variantes v ON v.id = i.variante_id
         WHERE i.compra_id IN ${conjunto(compraIds)} AND (i.cantidad <> 0 OR i.cantidad_pedida IS NOT NULL)
         ORDER BY i.compra_id, i.id`,
-  ).map((renglon) => ({ ...renglon, unidad: unidadDe(renglon.unidad), enUso: renglon.enUso === 1 }));
+  ).map((renglon) => ({
+    ...renglon,
+    unidad: unidadDe(renglon.unidad),
+    enUso: renglon.enUso === 1,
+    faltaTalle: renglon.faltaTalle === 1,
+  }));
 }
 
 /** What an operation on a purchase gives back. */

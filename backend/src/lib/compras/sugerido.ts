@@ -9,7 +9,7 @@ import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { tiposDe } from '../catalogo/stock.ts';
-import { COSTO } from '../catalogo/variantes.ts';
+import { COSTO, ES_LO_DE_ANTES } from '../catalogo/variantes.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { type OpcionProveedor, opcionesPorVariante } from './listasProveedor/comparar.ts';
@@ -90,7 +90,7 @@ function faltantesDe(db: Base, productoIds: readonly number[], desde: string): F
                  p.proveedor_id AS proveedorId, s.nombre AS proveedor, v.stock, p.stock_minimo AS stockMinimo,
                  p.costo_centavos AS costoCentavos
           FROM productos p
-          JOIN variantes v ON v.producto_id = p.id AND v.activo = 1
+          JOIN variantes v ON v.producto_id = p.id AND v.activo = 1 AND NOT ${ES_LO_DE_ANTES}
           LEFT JOIN proveedores s ON s.id = p.proveedor_id
           WHERE p.id IN ${conjunto(productoIds)} ORDER BY p.id, v.id`,
     ),
@@ -115,12 +115,11 @@ function faltantesDe(db: Base, productoIds: readonly number[], desde: string): F
   });
 }
 
-/** The sizes of a product share its minimum. What it was before it came in them isn't ordered any more. */
+/** The sizes of a product share its minimum. */
 function lasQueFaltan(variantes: readonly FilaVariante[]): readonly FilaVariante[] {
   if (variantes.length === 1) return variantes;
-  const talles = variantes.filter((v) => v.talle || v.color);
-  return talles
-    .map((v) => ({ ...v, stockMinimo: Math.ceil(v.stockMinimo / talles.length) }))
+  return variantes
+    .map((v) => ({ ...v, stockMinimo: Math.ceil(v.stockMinimo / variantes.length) }))
     .filter((v) => v.stock <= v.stockMinimo);
 }
 

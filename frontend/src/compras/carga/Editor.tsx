@@ -4,8 +4,10 @@ import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, u
 import { useLocation } from 'wouter';
 import { formatearDinero, juntar } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
-import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
+import { ElegirArticulo, preguntarTalle } from '@/catalogo/ElegirProducto.tsx';
+import { leerFicha } from '@/catalogo/leer.ts';
 import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
+import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Celda, useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
@@ -84,11 +86,23 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
     };
   }, [borrador]);
 
+  const sinTalle = renglones.filter((r) => r.faltaTalle && r.cantidad);
+  const decirTalles = useAccion(async () => {
+    for (const { clave, productoId = 0 } of sinTalle) {
+      const elegido = await preguntarTalle(await leerFicha(productoId));
+      if (!elegido) return;
+      const { nombre, variante } = elegido;
+      hacer.cambiar(clave, { varianteId: variante.id, nombre, faltaTalle: false });
+    }
+    alSeguir();
+  });
+
   function seguir(): void {
     if (renglones.length === 0 || enLectura() || !todoLegible(marco.current)) return;
     const incompleto = renglones.find(queLeFalta);
     if (!incompleto) {
-      alSeguir();
+      if (sinTalle.length > 0) decirTalles.hacer();
+      else alSeguir();
       return;
     }
     const campo = queLeFalta(incompleto);
@@ -318,10 +332,11 @@ function Celdas({ renglon, conDia, foco, hacer }: Omit<PropsFila, 'posicion'>) {
 }
 
 /** What differs from what was ordered, or from what it used to cost. */
-function novedadesDe({ unidad, cantidad, costoCentavos, pedida, costoActual }: Renglon): string {
+function novedadesDe({ unidad, cantidad, costoCentavos, pedida, costoActual, faltaTalle }: Renglon): string {
   const otroCosto = costoActual && costoCentavos && costoCentavos !== costoActual;
   return juntar(
     pedida !== undefined && `Pediste ${formatearCantidad(pedida, unidad)}${cantidad ? '' : ': no llegó'}`,
+    faltaTalle && 'Falta el talle o el color',
     costoCentavos === 0 && 'Sin cargo',
     otroCosto && `Costaba ${formatearDinero(costoActual)}`,
   );

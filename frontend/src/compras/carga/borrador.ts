@@ -102,9 +102,10 @@ export function recepcionDe({
     notas: notas ?? '',
     renglones: renglones
       .filter((r) => r.enUso)
-      .map(({ varianteId, productoId, nombre, unidad, cantidad, costoCentavos }) => ({
+      .map(({ varianteId, productoId, faltaTalle, nombre, unidad, cantidad, costoCentavos }) => ({
         varianteId,
         productoId,
+        faltaTalle,
         nombre,
         unidad,
         cantidad,

@@ -9,6 +9,8 @@ export interface RenglonNuevo {
   varianteId: number;
   /** Its sizes and colours cost the same, where it is known. */
   productoId?: number;
+  /** It has come in sizes since it was ordered, and nobody said yet which these are. */
+  faltaTalle?: boolean;
   nombre: string;
   unidad: Unidad;
   /** null while its field is empty; so is the cost. */

@@ -5,6 +5,7 @@ import type { Tienda } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, conjunto, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { archivoAdjunto } from '../../archivos/adjuntos.ts';
+import { ES_LO_DE_ANTES } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { deAUnaPor } from '../../nucleo/deAUna.ts';
 import { type Campos, campos, notaOpcional, textoONulo } from '../../nucleo/entrada.ts';
@@ -136,17 +137,15 @@ interface Variante {
   codigo: string | null;
 }
 
-/** What the product was before it came in sizes is none of them. */
 function variantesActivas(db: Base, productoId: number): Variante[] {
-  const activas = filas<Variante>(
+  return filas<Variante>(
     db,
     sql`SELECT v.id AS varianteId, v.talle, v.color,
                (SELECT codigo FROM codigos WHERE variante_id = v.id AND activo = 1
                 ORDER BY tipo = 'interno' DESC, id LIMIT 1) AS codigo
-        FROM variantes v WHERE v.producto_id = ${productoId} AND v.activo = 1 ORDER BY v.id`,
+        FROM variantes v WHERE v.producto_id = ${productoId} AND v.activo = 1 AND NOT ${ES_LO_DE_ANTES}
+        ORDER BY v.id`,
   );
-  const conTalle = activas.filter((v) => v.talle || v.color);
-  return conTalle.length > 0 ? conTalle : activas;
 }
 
 const ATRIBUTOS = [

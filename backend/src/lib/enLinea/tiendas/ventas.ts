@@ -9,6 +9,7 @@ import {
 } from '#shared/tiendas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, dato, filas, filasDeCada, type Sql, sql } from '../../../db/sql.ts';
+import { ES_LO_DE_ANTES } from '../../catalogo/variantes.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { contarPublicaciones, SIN_VINCULAR } from './publicaciones.ts';
@@ -124,10 +125,7 @@ function leerVentas(db: Base, ids: readonly number[]): VentaOnline[] {
     db,
     sql`SELECT i.id, i.venta_online_id AS de, i.variante_id AS varianteId, i.nombre_tienda AS nombreTienda, i.sku,
                i.cantidad, i.precio_centavos AS precioCentavos, p.id AS productoId, p.nombre AS producto, v.talle, v.color,
-               concat(v.talle, v.color) = '' AND v.stock <= 0 AND EXISTS (
-                 SELECT 1 FROM variantes otra
-                 WHERE otra.producto_id = p.id AND otra.activo = 1 AND concat(otra.talle, otra.color) <> ''
-               ) AS faltaTalle
+               ${ES_LO_DE_ANTES} AND v.stock <= 0 AS faltaTalle
         FROM ventas_online_items i
         LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id
         WHERE i.venta_online_id IN ${conjunto(ids)} ORDER BY i.id`,
