@@ -125,12 +125,17 @@ test('an article that the shop never had is loaded while it is bought, and its p
   expect(productos).toMatchObject([{ nombre: 'Garrapiñada', stock: 3, costoCentavos: 50_000 }]);
 });
 
-test('whoever types a purchase that a stock count had found is asked once, and two Enters answer nothing', async () => {
+test('whoever types a purchase that stock counts may have found is asked of each, and two Enters answer nothing', async () => {
   const { pagina, pulsar, teclear, escanear, dialogo, enCampo, dueno, alfajor } =
     await kiosco('/compras/nueva');
-  const recuento = `/recuentos/${(await dueno.post('/recuentos')).cuerpo.id}`;
-  await dueno.post(`${recuento}/contar`, { varianteId: alfajor.varianteId, cantidad: 44 });
-  await dueno.post(`${recuento}/aplicar`, { conMovido: true });
+  for (const [nombre, cantidad] of [
+    ['Ayer', 44],
+    ['Hoy', 68],
+  ]) {
+    const recuento = `/recuentos/${(await dueno.post('/recuentos', { nombre })).cuerpo.id}`;
+    await dueno.post(`${recuento}/contar`, { varianteId: alfajor.varianteId, cantidad });
+    await dueno.post(`${recuento}/aplicar`, { conMovido: true });
+  }
 
   await enCampo('Productos');
   await escanear(ALFAJOR);
@@ -138,14 +143,19 @@ test('whoever types a purchase that a stock count had found is asked once, and t
   await teclear('24');
   await pulsar('F4');
   await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
-  await pagina.keyboard.press('Enter');
-  await pagina.keyboard.press('Enter');
-  await dice(dialogo('¿Esta mercadería ya estaba cuando contaron?')).toMatch(
-    /«Todo el local».* encontró de más: Alfajor \(24\)/,
-  );
+  const dosVeces = async () => {
+    await pagina.keyboard.press('Enter');
+    await pagina.keyboard.press('Enter');
+  };
+  await dosVeces();
+  const pregunta = dialogo('¿Esta mercadería ya estaba cuando contaron?');
+  await dice(pregunta).toMatch(/«Ayer».* encontró de más: Alfajor \(24\)/);
+  await pagina.waitForTimeout(600);
+  await dosVeces();
+  await dice(pregunta).toMatch(/«Hoy».* encontró de más: Alfajor \(24\)/);
   await pulsar('F6');
   await dialogo(/^Compra N.º 1/).waitFor();
-  expect(alfajor.stock()).toBe(44);
+  expect(alfajor.stock()).toBe(68);
 });
 
 test('a long order is received past its deleted article, and asks for a cost that is far down', async () => {
