@@ -127,6 +127,27 @@ test('an older ledger keeps its losses, and an undo still finds them', () => {
   ]);
 });
 
+test('a pack that stayed behind costs what its units do since they were bought, and so does a box of them', () => {
+  correrMigraciones(db, null, hasta('055'));
+  db.exec(`
+    INSERT INTO productos (id, nombre, costo_centavos, creado, actualizado) VALUES (1, 'Lata', 1440, '', '');
+    INSERT INTO variantes (id, producto_id, creado, actualizado) VALUES (1, 1, '', '');
+    INSERT INTO productos
+      (id, nombre, costo_centavos, pack_variante_id, pack_cantidad, creado, actualizado) VALUES
+      (2, 'Pack', 6000, 1, 6, '', ''), (3, 'Pack nuevo', 9000, 1, 6, '', ''), (4, 'A mano', 5500, 1, 6, '', '');
+    INSERT INTO variantes (id, producto_id, creado, actualizado) VALUES (2, 2, '', '');
+    INSERT INTO productos (id, nombre, pack_variante_id, pack_cantidad, creado, actualizado) VALUES
+      (5, 'Caja', 2, 4, '', '');
+    INSERT INTO compras (id, numero, fecha, creado, recibida) VALUES
+      (1, 1, '', '', '2026-01'), (2, 2, '', '', '2026-02'), (3, 3, '', '', '2026-03');
+    INSERT INTO compra_items (compra_id, producto_id, variante_id, nombre, cantidad, costo_centavos) VALUES
+      (1, 2, 2, '', 1, 6000), (2, 1, 1, '', 1, 1440), (3, 3, 1, '', 1, 9000)`);
+  correrMigraciones(db);
+  expect(columna(db, sql`SELECT costo_centavos FROM productos ORDER BY id`)).toEqual([
+    1440, 8640, 9000, 8640, 34_560,
+  ]);
+});
+
 test('copies the database before changing it, and only then', () => {
   correrMigraciones(db, carpeta, hasta('013'));
   expect(readdirSync(carpeta)).toEqual([]);

@@ -12,7 +12,6 @@ import { pasarARetazo } from '#servidor/lib/catalogo/productos/retazos.ts';
 import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
-import { COSTO } from '#servidor/lib/catalogo/variantes.ts';
 import { leerAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
@@ -167,6 +166,7 @@ export const CATALOGO: Ala = {
     // On its label, and once no clearance lowers it.
     precio: sql`SELECT p.id, p.precio_centavos AS cuanto FROM ${CON_PRECIO}`,
     'precio normal': sql`SELECT p.id, ${PRECIO_NORMAL} AS cuanto FROM ${CON_PRECIO}`,
+    costo: sql`SELECT p.id, p.costo_centavos AS cuanto FROM ${CON_PRECIO}`,
     'a prueba': sql`SELECT id, estado, cantidad AS cuanto FROM prueba_items`,
   },
 
@@ -185,7 +185,7 @@ export const CATALOGO: Ala = {
       JOIN productos adentro ON adentro.id = v.producto_id AND adentro.activo = 0
       WHERE p.activo = 1`,
     'un kit cuesta lo que cuestan sus partes': sql`
-      SELECT kit.id, kit.costo_centavos, SUM(k.cantidad * ${COSTO}) AS suma
+      SELECT kit.id, kit.costo_centavos, SUM(k.cantidad * p.costo_centavos) AS suma
       FROM productos kit JOIN kit_componentes k ON k.kit_id = kit.id
       JOIN variantes v ON v.id = k.variante_id JOIN productos p ON p.id = v.producto_id
       WHERE kit.es_kit = 1 GROUP BY kit.id HAVING kit.costo_centavos <> ROUND(suma)`,
@@ -221,7 +221,7 @@ export const CATALOGO: Ala = {
   },
 };
 
-function aumentar({ db, uno }: Tienda): void {
+export function aumentar({ db, uno }: Tienda): void {
   const aumento = {
     porcentaje: uno([10, -10, 7.5]),
     redondeo: uno(['nada', 'diez']),

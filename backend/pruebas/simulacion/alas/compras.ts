@@ -1,5 +1,6 @@
+import assert from 'node:assert/strict';
 import type { Base } from '#servidor/db/conexion.ts';
-import { sql } from '#servidor/db/sql.ts';
+import { columna, filas, sql } from '#servidor/db/sql.ts';
 import { anularCompra } from '#servidor/lib/compras/anular.ts';
 import { ajusteProveedor, pagarProveedor } from '#servidor/lib/compras/cuentas.ts';
 import { editarFacturaCompra } from '#servidor/lib/compras/factura.ts';
@@ -12,7 +13,7 @@ import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { AUTOR } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
-import { conVuelta } from '../conVuelta.ts';
+import { aVecesConVuelta, conVuelta } from '../conVuelta.ts';
 import { cantidad, ids, importe, productos, type Uno, ultimoId, ultimos, unaDeCada } from '../elegir.ts';
 
 const proveedores = (db: Base) => ids(db, sql`proveedores`);
@@ -64,6 +65,7 @@ export const COMPRAS: Ala = {
           () => deshacer(t.db, ultimoId(t.db, sql`auditoria`), AUTOR),
         ),
     },
+    { nombre: 'comprar un pack y después sus unidades', peso: 2, hacer: comprarPackYUnidades },
     {
       nombre: 'completar la factura de una compra',
       peso: 1,
@@ -164,6 +166,32 @@ function recibir({ db, uno }: Tienda): void {
     },
     AUTOR,
   );
+}
+
+/** What came last tells what both cost. */
+export function comprarPackYUnidades(tienda: Tienda): void {
+  const { db, uno } = tienda;
+  const { pack, unidad, trae } = uno(
+    filas<{ pack: number; unidad: number; trae: number }>(
+      db,
+      sql`SELECT (SELECT MIN(id) FROM variantes WHERE producto_id = p.id AND activo = 1) AS pack, v.id AS unidad,
+                 p.pack_cantidad AS trae
+          FROM productos p JOIN variantes v ON v.id = p.pack_variante_id AND v.activo = 1
+          JOIN productos u ON u.id = v.producto_id AND u.activo = 1 AND u.es_kit = 0 AND u.pack_variante_id IS NULL
+          WHERE p.activo = 1 AND p.es_kit = 0`,
+    ),
+  );
+  const comprar = (varianteId: number, costoCentavos: number) => {
+    recibirCompra(db, { renglones: [{ varianteId, cantidad: 1, costoCentavos }] }, AUTOR);
+    return columna<number>(
+      db,
+      sql`SELECT p.costo_centavos FROM productos p JOIN variantes v ON v.producto_id = p.id
+          WHERE v.id IN (${pack}, ${unidad}) ORDER BY v.id = ${unidad}`,
+    );
+  };
+  const [delPack, deUna] = [importe(uno), importe(uno)];
+  assert.deepEqual(comprar(pack, delPack), [delPack, Math.round(delPack / trae)]);
+  aVecesConVuelta(tienda, () => assert.deepEqual(comprar(unidad, deUna), [Math.round(deUna * trae), deUna]));
 }
 
 /** Packs and kits more often than their share, and often the same article twice. */

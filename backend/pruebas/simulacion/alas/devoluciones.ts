@@ -12,6 +12,8 @@ import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import { clientesActivos, importe, variantes } from '../elegir.ts';
+import { aumentar } from './catalogo.ts';
+import { comprarPackYUnidades } from './compras.ts';
 
 /** Sales of which everything comes back in the end, with the ways to pay and the invoices of all wings. */
 export const DEVOLUCIONES: Ala = {
@@ -33,6 +35,7 @@ function venderYQueVuelvaTodo(tienda: Tienda): void {
   };
 
   let venta = comprar(llevar(tienda), { descuentoCentavos: uno([0, 0, 777]) });
+  if (uno([true, false])) encarecer(tienda);
   try {
     if (uno([true, false])) pagarUnaCuota(db, venta);
     if (uno([true, false])) comprar(loQueVuelve(db, venta, (queda) => Math.ceil(queda / 2)));
@@ -54,6 +57,15 @@ function venderYQueVuelvaTodo(tienda: Tienda): void {
     ahora.deben <= antes.deben,
     `Se siguen debiendo ${ahora.deben - antes.deben} centavos de lo que volvió`,
   );
+}
+
+/** Everything costs something else by now, unless there is nothing to buy. */
+function encarecer(tienda: Tienda): void {
+  try {
+    tienda.uno([comprarPackYUnidades, aumentar])(tienda);
+  } catch (error) {
+    if (!(error instanceof ErrorUsuario)) throw error;
+  }
 }
 
 function llevar({ db, uno }: Tienda): Campos[] {

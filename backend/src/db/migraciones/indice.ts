@@ -73,6 +73,7 @@ import { m071 } from './m071-quien-anoto-el-service.ts';
 import { m072 } from './m072-movimientos-una-vez.ts';
 import { m073 } from './m073-sin-stock.ts';
 import { m074 } from './m074-sin-talle.ts';
+import { m075 } from './m075-costo-de-los-packs.ts';
 import { m076 } from './m076-precios-de-antes.ts';
 
 /** In the order in which they are applied. */
@@ -151,5 +152,6 @@ export const MIGRACIONES: readonly Migracion[] = [
   m072,
   m073,
   m074,
+  m075,
   m076,
 ];

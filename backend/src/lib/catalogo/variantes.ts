@@ -11,14 +11,6 @@ export const PRECIO = sql`COALESCE(v.precio_centavos, p.precio_centavos)`;
 export const trasLaEtiqueta = (ahora: string) =>
   sql`MAX(${ahora}, COALESCE(strftime('%Y-%m-%dT%H:%M:%fZ', etiqueta_impresa, '+0.001 seconds'), ''))`;
 
-/** What the product `p` costs: a pack that nobody gave a cost, what it contains. */
-export const COSTO = sql`
-  IIF(p.costo_centavos = 0 AND p.pack_variante_id IS NOT NULL,
-    COALESCE((SELECT CAST(ROUND(p.pack_cantidad * adentro.costo_centavos) AS INTEGER)
-              FROM variantes unidad JOIN productos adentro ON adentro.id = unidad.producto_id
-              WHERE unidad.id = p.pack_variante_id), 0),
-    p.costo_centavos)`;
-
 /** That the variant `v` is what its product was before it came in sizes or colours. */
 export const ES_LO_DE_ANTES = sql`
   (concat(v.talle, v.color) = '' AND EXISTS (

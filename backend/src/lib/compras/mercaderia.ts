@@ -1,6 +1,7 @@
 import type { Base } from '../../db/conexion.ts';
 import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
-import { type CambioDePrecios, cambiarPrecios, conSueltos } from '../catalogo/productos/precios.ts';
+import { conLosQueSiguen } from '../catalogo/productos/costos.ts';
+import { type CambioDePrecios, cambiarPrecios } from '../catalogo/productos/precios.ts';
 import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
 import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
 import type { RenglonValido } from './renglones.ts';
@@ -80,7 +81,7 @@ export function actualizarPrecios(
 
 /**
  * A product costs what its latest purchase did, of two lines the later one; goods that came free say nothing. A pack
- * also tells what each of its units costs, and a bag what is sold loose out of it.
+ * also tells what each of its units costs, and with those all that is made of them.
  */
 export function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map<number, number> {
   const costos = new Map<number, number>();
@@ -89,7 +90,7 @@ export function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map
     const suelto = articuloSuelto(db, renglon);
     if (suelto) costos.set(suelto.productoId, Math.round(renglon.costoCentavos / suelto.cuantos));
   }
-  return conSueltos(db, costos);
+  return conLosQueSiguen(db, costos, { compra: true });
 }
 
 /** The one article that a line is made of, through packs within packs, and how many of it. A kit has no such one. */

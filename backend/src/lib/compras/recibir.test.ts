@@ -107,7 +107,7 @@ test('what a receipt is refused for, with nothing written', () => {
     [[renglon(1.5)], {}, 'La cantidad de Yerba va sin decimales.'],
     [[renglon(1, -1)], {}, 'Revisá el costo de Yerba.'],
     [[renglon(1, 10_000_000_000)], {}, 'Revisá el costo de Yerba.'],
-    [[queso.renglon(1, 5_000_000_000)], {}, 'El costo del kit Picada queda demasiado grande.'],
+    [[queso.renglon(1, 5_000_000_000)], {}, 'El costo de Picada queda demasiado grande.'],
     [[renglon(11, 9_999_999_999)], {}, 'El total de la compra es demasiado grande.'],
     [[renglon(1, 1, '2026-02-30')], {}, 'Revisá la fecha de vencimiento de Yerba.'],
     [uno, { proveedorId: 9 }, 'No encontramos ese proveedor.'],
@@ -147,19 +147,16 @@ test('packs and kits put their stock where a sale takes it from, and take out wh
 
   const { cambioId } = recibir([caja.renglon(2, 12_000, '2027-05-01'), combo.renglon(1, 9999, '2027-06-01')]);
   expect(todos.map((a) => a.stock())).toEqual([48 + 12, 2, 0, 0, 0]);
-  expect([...todos, juego].map((a) => a.precios()[0])).toEqual([500, 1000, 1000, 12_000, 4000, 1500]);
+  expect([...todos, juego].map((a) => a.precios()[0])).toEqual([500, 1000, 3000, 12_000, 8000, 1500]);
   expect(t.lotes()).toEqual([[lata.varianteId, '2027-05-01', 48]]);
   expect(columna(db, sql`SELECT id FROM productos WHERE controla_vencimiento = 1`)).toEqual([lata.id]);
 
   modificarProducto(db, pack.id, { packVarianteId: vaso.varianteId, packCantidad: 10 }, AUTOR, TODAS);
-  expect(t.deshacer(cambioId)).not.toContain('no se toc');
+  // A box holds 40 glasses by now.
+  expect(t.deshacer(cambioId)).toContain('(2 precios no se tocaron');
   expect(todos.map((a) => a.stock())).toEqual([0, 0, 0, 0, 0]);
-  expect([lata.precios()[0], caja.precios()[0], juego.precios()[0], t.lotes()]).toEqual([
-    1000,
-    1000,
-    3000,
-    [],
-  ]);
+  expect([lata, caja, juego].map((a) => a.precios()[0])).toEqual([1000, 40_000, 3000]);
+  expect(t.lotes()).toEqual([]);
 });
 
 test('an order arrives in part, is opened again by the undo, and is received once more', () => {

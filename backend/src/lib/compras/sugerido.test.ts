@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { AUTOR, causa, producto, TODAS } from '#pruebas/catalogo.ts';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
+import { vender } from '#pruebas/ventas.ts';
 import { haceDias } from '#shared/formato.ts';
-import { ejecutar, sql } from '../../db/sql.ts';
+import { dato, ejecutar, sql } from '../../db/sql.ts';
 import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { moverStock } from '../catalogo/stock.ts';
 import { anularCompra } from './anular.ts';
@@ -127,4 +128,44 @@ test('what is sold out of a bag or a pack costs its part from the purchase on, a
   expect(todos.map((a) => a.precios())).toEqual([30_000, 2000, 1500, 9000].map((costo) => [costo, 50_000]));
   deshacer(cambioId);
   expect(todos.map((a) => a.precios())).toEqual(antes);
+});
+
+test('whatever is made of the units that come loose is reviewed with them, and sells at their cost', () => {
+  const { db, articulo, recibir, deshacer } = tiendaQueCompra();
+  const lata = articulo('Lata', { costoCentavos: 0, precioCentavos: 150_000 });
+  const deLatas = { packVarianteId: lata.varianteId, packCantidad: 6 };
+  const pack = articulo('Pack', { costoCentavos: 0, precioCentavos: 800_000, ...deLatas });
+  const kit = articulo('Picada', {
+    precioCentavos: 300_000,
+    kit: [{ varianteId: lata.varianteId, cantidad: 2 }],
+  });
+  const todos = [lata, pack, kit];
+  recibir([pack.renglon(10, 600_000)]);
+  recibir([lata.renglon(10, 120_000)]);
+  expect(todos.map((a) => a.precios()[0])).toEqual([120_000, 720_000, 240_000]);
+
+  const revisados = preciosARevisar(db, [lata.renglon(10, 144_000)]);
+  expect(revisados.map((p) => [p.nombre, p.costoNuevoCentavos, p.precioSugeridoCentavos]).toSorted()).toEqual(
+    [
+      ['Lata', 144_000, 180_000],
+      ['Pack', 864_000, 960_000],
+      ['Picada', 288_000, 360_000],
+    ],
+  );
+  const precios = [{ productoId: kit.id, precioCentavos: 360_000 }];
+  const { cambioId } = recibir([lata.renglon(10, 144_000)], { precios });
+  expect(kit.precios()).toEqual([288_000, 360_000]);
+  vender(db, { items: [{ varianteId: pack.varianteId, cantidad: 1 }] });
+  expect(
+    dato(db, sql`SELECT costo_unitario_centavos FROM venta_items WHERE variante_id = ${pack.varianteId}`),
+  ).toBe(864_000);
+  deshacer(cambioId);
+  expect(todos.map((a) => a.precios()[0])).toEqual([120_000, 720_000, 240_000]);
+  // Bought later, it says what its units cost, and with them the rest.
+  recibir([pack.renglon(1, 660_000)]);
+  expect(todos.map((a) => a.precios()[0])).toEqual([110_000, 660_000, 220_000]);
+  const caja = articulo('Caja');
+  recibir([caja.renglon(1, 700_000)]);
+  modificarProducto(db, caja.id, deLatas, AUTOR, TODAS);
+  expect(caja.precios()[0]).toBe(700_000);
 });

@@ -9,7 +9,7 @@ import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { tiposDe } from '../catalogo/stock.ts';
-import { COSTO, ES_LO_DE_ANTES } from '../catalogo/variantes.ts';
+import { ES_LO_DE_ANTES } from '../catalogo/variantes.ts';
 import { estaVacio, idDe } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import { type OpcionProveedor, opcionesPorVariante } from './listasProveedor/comparar.ts';
@@ -160,9 +160,8 @@ export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] 
   const redondeo = redondeoDelComercio(db);
   return filas<{ id: number; nombre: string; costo: number; precio: number }>(
     db,
-    // A kit costs what its parts cost.
-    sql`SELECT p.id, p.nombre, ${COSTO} AS costo, ${PRECIO_NORMAL} AS precio
-        FROM productos p WHERE p.activo = 1 AND p.es_kit = 0 AND p.id IN ${conjunto([...costos.keys()])}`,
+    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio
+        FROM productos p WHERE p.activo = 1 AND p.id IN ${conjunto([...costos.keys()])}`,
   )
     .map(({ id, nombre, costo, precio }) => {
       const nuevo = costos.get(id) ?? costo;

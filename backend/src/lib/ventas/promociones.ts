@@ -23,7 +23,6 @@ import {
   transaccion,
 } from '../../db/sql.ts';
 import { armarHoja, type Columna, type HojaXlsx } from '../archivos/planilla/index.ts';
-import { COSTO } from '../catalogo/variantes.ts';
 import { type Adaptador, adaptadorTabla, leerFila, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
@@ -130,7 +129,7 @@ function conProductos(db: Base, promociones: readonly SinProductos[]): Promocion
   const deCada = filasDeCada<ProductoEnPromo>(
     db,
     sql`SELECT pp.promocion_id AS de, p.id AS productoId, p.nombre, pp.cantidad,
-               p.precio_centavos AS precioCentavos, ${COSTO} AS costoCentavos
+               p.precio_centavos AS precioCentavos, p.costo_centavos AS costoCentavos
         FROM promocion_productos pp JOIN productos p ON p.id = pp.producto_id
         WHERE pp.promocion_id IN ${conjunto(promociones.map((p) => p.id))}
         ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`,

@@ -7,7 +7,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/pruebas.ts';
 import { type ComoSeStockea, SE_SIGUE } from '../catalogo/salidas.ts';
-import { COSTO, esServicio, PRECIO } from '../catalogo/variantes.ts';
+import { esServicio, PRECIO } from '../catalogo/variantes.ts';
 import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import {
   CANTIDADES,
@@ -435,7 +435,7 @@ function leerVariante(db: Base, id: number): VarianteVendida {
   >(
     db,
     sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
-               ${PRECIO} AS precio, ${COSTO} AS costo,
+               ${PRECIO} AS precio, p.costo_centavos AS costo,
                p.iva_alicuota AS iva, ${SE_SIGUE} AS controlaStock, p.es_kit AS esKit,
                p.pack_variante_id AS packVarianteId, p.pack_cantidad AS packCantidad
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${id}`,

@@ -4,7 +4,7 @@ import { dato, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
 import { leerStock, moverStock } from '../stock.ts';
 import { abrirBolsa } from './bolsas.ts';
-import { obtenerProducto } from './ficha.ts';
+import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { cambiarActivo, modificarProducto } from './guardar.ts';
 import { componentesKit } from './kit.ts';
 import { pasarARetazo } from './retazos.ts';
@@ -53,17 +53,42 @@ test('a kit costs what its components cost, after every change and every undo', 
   expect(modificarProducto(db, canasta.id, { controlaStock: true }, AUTOR, TODAS).controlaStock).toBe(false);
 });
 
-test('a pack that nobody gave a cost costs what it contains, also inside a kit', () => {
+test('a pack costs what its units do now, also in a box and in a kit, until somebody says another cost', () => {
   const db = baseConDueno();
   const lata = producto(db, 'Lata', { costoCentavos: 500 });
   const pack = producto(db, 'Pack', { packVarianteId: unica(lata), packCantidad: 6 });
+  const caja = producto(db, 'Caja', { packVarianteId: unica(pack), packCantidad: 4 });
   const kit = producto(db, 'Picada', { kit: [{ varianteId: unica(pack), cantidad: 2 }] });
-  const costos = () => [pack, kit].map(({ id }) => obtenerProducto(db, id).costoCentavos);
-  expect(costos()).toEqual([3000, 6000]);
-  modificarProducto(db, lata.id, { costoCentavos: 600 }, AUTOR, TODAS);
-  expect(costos()).toEqual([3600, 7200]);
-  modificarProducto(db, pack.id, { costoCentavos: 3300 }, AUTOR, TODAS);
-  expect(costos()).toEqual([3300, 6600]);
+  const costos = () => [lata, pack, caja, kit].map(({ id }) => obtenerProducto(db, id).costoCentavos);
+  const costear = ({ id }: FichaProducto, costoCentavos: number) =>
+    modificarProducto(db, id, { costoCentavos }, AUTOR, TODAS);
+  expect(costos()).toEqual([500, 3000, 12_000, 6000]);
+  costear(pack, 3301);
+  expect(costos()).toEqual([500, 3301, 13_204, 6602]);
+  costear(lata, 600);
+  expect(costos()).toEqual([600, 3600, 14_400, 7200]);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(costos()).toEqual([500, 3301, 13_204, 6602]);
+  costear(lata, 400);
+  expect(costos()).toEqual([400, 2400, 9600, 4800]);
+  // Nobody knows any more what one costs.
+  costear(lata, 0);
+  costear(pack, 0);
+  expect(costos()).toEqual([0, 0, 9600, 0]);
+});
+
+test.each([
+  ['what its units do', { costoCentavos: 1000 }, {}, 6000],
+  ['what is typed with it', { costoCentavos: 1000 }, { costoCentavos: 5500 }, 5500],
+  ['what it did, if nobody knows what they cost', {}, {}, 5000],
+])('an article that turns out to be a pack costs %s', (_, unidad, escrito, costo) => {
+  const db = baseConDueno();
+  const suelto = producto(db, 'Alfajor', unidad);
+  const { id } = producto(db, 'Alfajor x 6', { costoCentavos: 5000 });
+  const esPack = { packVarianteId: unica(suelto), packCantidad: 6 };
+  expect(modificarProducto(db, id, { ...esPack, ...escrito }, AUTOR, TODAS).costoCentavos).toBe(costo);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(obtenerProducto(db, id).costoCentavos).toBe(5000);
 });
 
 test('a kit follows the cost of what is inside a pack of another kit, and is never inside itself', () => {
@@ -76,7 +101,7 @@ test('a kit follows the cost of what is inside a pack of another kit, and is nev
   expect(obtenerProducto(db, regalo.id).costoCentavos).toBe(7200);
   const enSiMismo = { kit: [{ varianteId: unica(caja), cantidad: 1 }] };
   expect(() => modificarProducto(db, estuche.id, enSiMismo, AUTOR, TODAS)).toThrow(
-    'El costo del kit Estuche queda demasiado grande.',
+    'El costo de Caja queda demasiado grande.',
   );
 });
 

@@ -7,7 +7,6 @@ import { leerJson } from '../../nucleo/ajustes.ts';
 import { type Campos, campos } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import type { Codigo } from '../codigos.ts';
-import { COSTO } from '../variantes.ts';
 import { type LoteQueQueda, lotesDelProducto, proximosVencimientos } from '../vencimientos.ts';
 import { type DetalleKit, detalleKit } from './kit.ts';
 import { type DetalleRollo, detalleRollo } from './rollo.ts';
@@ -86,7 +85,7 @@ export const PRIMER_CODIGO = sql`
 /** One row per product `p`; whoever uses it says which. */
 export const SELECT_RESUMEN = sql`
   SELECT p.id, p.nombre, p.marca, p.categoria_id, c.nombre AS categoria, pr.nombre AS proveedor, p.unidad,
-         ${COSTO} AS costo_centavos, p.precio_centavos, p.stock_minimo, p.controla_stock, p.activo, p.precio_actualizado,
+         p.costo_centavos, p.precio_centavos, p.stock_minimo, p.controla_stock, p.activo, p.precio_actualizado,
          p.etiqueta_impresa, p.creado, p.para_completar,
          ${STOCK} AS stock,
          (SELECT COUNT(*) FROM variantes WHERE producto_id = p.id AND activo = 1) AS cant_variantes,

@@ -35,6 +35,7 @@ import { type Salida, salidasDeStock } from '../salidas.ts';
 import { type Causa, cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
 import { claveVariante, PRECIO, primeraVariante } from '../variantes.ts';
 import { controlarLoDeAdentro } from './adentro.ts';
+import { loDicenSusPartes } from './costos.ts';
 import {
   type DatosProducto,
   dinero,
@@ -46,11 +47,11 @@ import {
 } from './datos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { activarProducto, fotoProducto, guardarPrecioDeLista } from './historia.ts';
-import { actualizarCostoKits, aplicarKit } from './kit.ts';
+import { aplicarKit } from './kit.ts';
 import { aplicarPack } from './pack.ts';
-import { escribirPrecios } from './precios.ts';
+import { cambiarPrecios, escribirPrecios } from './precios.ts';
 import { aplicarRollo } from './rollo.ts';
-import { aplicarSuelto, llevarCostoAlSuelto } from './suelto.ts';
+import { aplicarSuelto } from './suelto.ts';
 import { sincronizarTecla } from './teclas.ts';
 
 type Funciones = ReadonlySet<Funcion>;
@@ -102,6 +103,7 @@ export function altaDeProducto(
   ingresarLotes(db, id, lotes, autorId);
   guardarPreciosExtra(db, id, datos.precios);
   aplicarEspeciales(db, id, datos, funciones);
+  if (datos.kit || datos.packVarianteId) cambiarCosto(db, id, datos);
   indexarProducto(db, id);
   if (datos.teclaRapida === true) sincronizarTecla(db, id);
   return id;
@@ -327,8 +329,7 @@ export function modificarProducto(
       { llevaba: antes.controla_stock === 1, traia, dichos },
       autorId,
     );
-    if (datos.costoCentavos !== undefined) llevarCostoAlSuelto(db, id, antes.costo_centavos);
-    if (datos.costoCentavos !== undefined || datos.packVarianteId !== undefined) actualizarCostoKits(db);
+    const costos = cambiarCosto(db, id, datos);
     indexarProducto(db, id);
     sincronizarTecla(db, id);
 
@@ -340,7 +341,7 @@ export function modificarProducto(
         entidad: 'producto',
         entidadId: id,
         descripcion: `${despues?.nombre}: cambió ${partes.join(', ') || 'datos'}`,
-        antes: { ...antes, seguidos },
+        antes: { ...antes, seguidos, costos },
         despues,
       });
     }
@@ -356,9 +357,17 @@ interface Guardado {
   [columna: string]: Valor;
 }
 
+/** What it costs, and what costs follow: as somebody typed it, or of one that was put together anew, as its parts tell. */
+function cambiarCosto(db: Base, id: number, { costoCentavos, kit, packVarianteId }: DatosProducto) {
+  const escrito = costoCentavos === undefined ? undefined : dinero(costoCentavos, 'el precio de compra');
+  const seArmo = (kit || packVarianteId) && loDicenSusPartes(db, id) ? 0 : undefined;
+  const { antes, despues } = cambiarPrecios(db, new Map([[id, { costo: escrito ?? seArmo }]]));
+  return { antes, despues };
+}
+
 /**
- * Writes the columns that really change; gives what is worth telling of it. Whoever changes many products with it
- * looks after the search and the cost of kits.
+ * Writes the columns that really change, but for the cost; gives what is worth telling of it. Whoever changes many
+ * products with it looks after the search.
  */
 export function cambiarColumnas(
   db: Base,
@@ -381,7 +390,7 @@ export function cambiarColumnas(
 
   const cambia = (columna: string) => nuevas[columna] !== undefined && nuevas[columna] !== actual[columna];
   const ahora = new Date().toISOString();
-  const { precio_centavos: precio, ...otras } = nuevas;
+  const { precio_centavos: precio, costo_centavos: _costo, ...otras } = nuevas;
   const distintas = presentes(otras).filter(([columna]) => cambia(columna));
   if (distintas.length > 0) {
     const asignaciones = distintas.map(([columna, valor]) => sql`${nombre(columna)} = ${valor}`);

@@ -15,15 +15,14 @@ import {
   type Valor,
 } from '../../../db/sql.ts';
 import type { Adaptador } from '../../nucleo/auditoria.ts';
-import { type Campos, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
 import { deshacerSeguidos, volverASinTalle } from '../cuantosHay.ts';
 import { contenedores, controlarLoDeAdentro } from './adentro.ts';
-import { actualizarCostoKits, type ComponenteKit, escribirComponentes } from './kit.ts';
-import { escribirPrecios, PRECIO_NORMAL, type PrecioEscrito, REBAJADO } from './precios.ts';
-import { llevarCostoAlSuelto } from './suelto.ts';
+import { type ComponenteKit, escribirComponentes } from './kit.ts';
+import { escribirPrecios, PRECIO_NORMAL, type PrecioEscrito, porDevolver, REBAJADO } from './precios.ts';
 import { sincronizarTecla } from './teclas.ts';
 
 /**
@@ -40,6 +39,8 @@ export interface FotoProducto {
   kit?: ComponenteKit[];
   /** What the change did to the stock, where it is the state before one. */
   seguidos?: unknown;
+  /** What the change did to the costs that follow from this one, where it is the state before one. */
+  costos?: unknown;
 }
 
 interface FotoVariante {
@@ -154,12 +155,11 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 export function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null): void {
   const foto = estado as FotoProducto;
   const siguen = deshacerSeguidos(db, foto.seguidos, 'Deshacer un cambio de su ficha', quien);
-  const estaba = fila<{ activo: 0 | 1; costo: number; desde: string | null }>(
+  const estaba = fila<{ activo: 0 | 1; desde: string | null }>(
     db,
-    sql`SELECT activo, costo_centavos AS costo, precio_actualizado AS desde FROM productos WHERE id = ${id}`,
+    sql`SELECT activo, precio_actualizado AS desde FROM productos WHERE id = ${id}`,
   );
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_POSTERIORES.filter((c) => c in foto)];
-  escribirPrecios(db, new Map([[id, precioDeLaFoto(foto, estaba?.desde)]]));
   devolverColumnas(db, id, siguen.length > 0 ? { ...foto, controla_stock: 1 } : foto, conocidas);
   const quitadas = escribirVariantes(db, id, foto.variantes);
   if (foto.seguidos) volverASinTalle(db, id, quitadas, quien);
@@ -167,8 +167,9 @@ export function escribirFoto(db: Base, id: number, estado: Campos, quien: number
   escribirPreciosDeListas(db, id, foto.precios);
   if (foto.kit) escribirComponentes(db, id, foto.kit);
   if (foto.activo !== estaba?.activo) controlarLoDeAdentro(db, id, foto.activo === 1);
-  llevarCostoAlSuelto(db, id, estaba?.costo);
-  actualizarCostoKits(db);
+  const { vuelven } = porDevolver(db, campos(foto.costos).antes, campos(foto.costos).despues);
+  escribirPrecios(db, vuelven.set(id, precioDeLaFoto(foto, estaba?.desde)));
+  devolverColumnas(db, id, foto, ['actualizado']);
   indexarProducto(db, id);
   sincronizarTecla(db, id);
 }

@@ -1,12 +1,11 @@
 import { redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { CANTIDAD_MINIMA, campos, leerCantidad } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { COSTO, PRECIO, varianteALaVenta } from '../variantes.ts';
+import { PRECIO, varianteALaVenta } from '../variantes.ts';
 import type { DatosProducto } from './datos.ts';
 
 export interface ComponenteKit {
@@ -57,7 +56,7 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
   }>(
     db,
     sql`SELECT v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, k.cantidad,
-               p.unidad, v.stock, ${COSTO} AS costoCentavos,
+               p.unidad, v.stock, p.costo_centavos AS costoCentavos,
                ${PRECIO} AS precioCentavos,
                p.controla_stock AS controlaStock
         FROM productos kit
@@ -87,31 +86,6 @@ export function detalleKit(db: Base, productoId: number): DetalleKit | null {
   };
 }
 
-/**
- * A kit costs what its components cost, and one of them may be a pack of another kit. Called inside every change of a
- * product's cost, which it may refuse: a kit that is inside itself costs more each time around.
- */
-export function actualizarCostoKits(db: Base, vueltas = 40): void {
-  const cambiados = filas<{ id: number; nombre: string; costo: number }>(
-    db,
-    sql`SELECT kit.id, kit.nombre, ROUND(SUM(k.cantidad * ${COSTO})) AS costo
-        FROM kit_componentes k
-        CROSS JOIN productos kit ON kit.id = k.kit_id AND kit.es_kit = 1
-        JOIN variantes v ON v.id = k.variante_id JOIN productos p ON p.id = v.producto_id
-        GROUP BY k.kit_id HAVING costo <> kit.costo_centavos`,
-  );
-  for (const { id, nombre, costo } of cambiados) {
-    if (costo > PRECIO_MAXIMO) {
-      throw new ErrorUsuario(
-        `El costo del kit ${nombre} queda demasiado grande.`,
-        'Revisá los costos de sus {productos} y cuánto lleva de cada uno.',
-      );
-    }
-    ejecutar(db, sql`UPDATE productos SET costo_centavos = ${costo} WHERE id = ${id}`);
-  }
-  if (cambiados.length > 0 && vueltas > 1) actualizarCostoKits(db, vueltas - 1);
-}
-
 export function aplicarKit(
   db: Base,
   productoId: number,
@@ -128,7 +102,6 @@ export function aplicarKit(
     db,
     sql`UPDATE productos SET es_kit = 1, pack_variante_id = NULL, pack_cantidad = NULL WHERE id = ${productoId}`,
   );
-  actualizarCostoKits(db);
 }
 
 /** Replaces what the kit is made of. */

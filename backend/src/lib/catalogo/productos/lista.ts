@@ -6,7 +6,6 @@ import { enteroEntre } from '../../nucleo/entrada.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
 import { buscarProductos, prepararBusqueda } from '../busqueda.ts';
 import { margenMinimo } from '../margenMinimo.ts';
-import { COSTO } from '../variantes.ts';
 import { vencenHasta } from '../vencimientos.ts';
 import { noVendidos } from '../vendido.ts';
 import { ACTIVO_POR_CATEGORIA, leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
@@ -135,8 +134,8 @@ async function sinVentas(db: Base, dias?: number): Promise<Sql> {
 }
 
 function margenBajo(db: Base): Sql {
-  return sql`p.precio_centavos > 0 AND ${COSTO} > 0
-    AND (p.precio_centavos - ${COSTO}) * 100.0 / p.precio_centavos < ${margenMinimo(db)}`;
+  return sql`p.precio_centavos > 0 AND p.costo_centavos > 0
+    AND (p.precio_centavos - p.costo_centavos) * 100.0 / p.precio_centavos < ${margenMinimo(db)}`;
 }
 
 const POR_TURNO = 2000;
@@ -191,8 +190,8 @@ const ORDENES = {
   stock: (sentido: Sql) => sql`p.controla_stock DESC, ${STOCK} ${sentido}, ${alfabetico(sql`p.nombre`)}`,
   precio: (sentido: Sql) => sql`p.precio_centavos ${sentido}, ${alfabetico(sql`p.nombre`)}`,
   ganancia: (sentido: Sql) => sql`
-    p.precio_centavos <= 0 OR ${COSTO} <= 0,
-    (p.precio_centavos - ${COSTO}) * 1.0 / p.precio_centavos ${sentido}, ${alfabetico(sql`p.nombre`)}`,
+    p.precio_centavos <= 0 OR p.costo_centavos <= 0,
+    (p.precio_centavos - p.costo_centavos) * 1.0 / p.precio_centavos ${sentido}, ${alfabetico(sql`p.nombre`)}`,
 };
 
 function leerOrden({ orden, dir }: FiltroProductos): Sql {

@@ -6,8 +6,8 @@ import type { CambioDeshecho } from '../../nucleo/auditoria.ts';
 import { campos, idsDe, numeroDe } from '../../nucleo/entrada.ts';
 import { cambiadoDespues } from '../../nucleo/errores.ts';
 import { trasLaEtiqueta } from '../variantes.ts';
+import { conLosQueSiguen } from './costos.ts';
 import { type DatosProducto, dinero } from './datos.ts';
-import { actualizarCostoKits } from './kit.ts';
 
 /**
  * Whatever changes what a product sells at writes here. What reprices many at once (a mass change, a supplier's list, an
@@ -60,18 +60,12 @@ export interface CambioDePrecios {
 }
 
 export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo>): CambioDePrecios {
-  const costos = conSueltos(
+  const precios = conSusCostos(
     db,
-    new Map(Array.from(nuevos).flatMap(([id, { costo }]) => (costo === undefined ? [] : [[id, costo]]))),
-    sql`p.costo_centavos = ROUND(bolsa.costo_centavos / p.suelto_cantidad)`,
+    new Map(Array.from(nuevos, ([id, { costo, precio: normal }]) => [id, { costo, normal }])),
   );
-  const antes = leerPrecios(db, [...new Set([...nuevos.keys(), ...costos.keys()])]);
-  escribirPrecios(
-    db,
-    new Map(
-      Array.from(antes.keys(), (id) => [id, { costo: costos.get(id), normal: nuevos.get(id)?.precio }]),
-    ),
-  );
+  const antes = leerPrecios(db, [...precios.keys()]);
+  escribir(db, precios);
   const despues = leerPrecios(db, [...antes.keys()]);
   const cambia = (id: number, cual: 0 | 1) => antes.get(id)?.[cual] !== despues.get(id)?.[cual];
   const cambiados = [...antes.keys()].filter((id) => cambia(id, 0) || cambia(id, 1));
@@ -83,29 +77,6 @@ export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo
     costos: cambiados.filter((id) => cambia(id, 0) && nuevos.get(id)?.costo === despues.get(id)?.[0]).length,
     preciosDeVenta: cambiados.filter((id) => cambia(id, 1)).length,
   };
-}
-
-/**
- * Costs by product, with those of what is sold loose out of them: a kilo costs its part of the bag. `cuales` may leave
- * out some of the products `p` that come out of a `bolsa`.
- */
-export function conSueltos(
-  db: Base,
-  costos: ReadonlyMap<number, number>,
-  cuales = sql`TRUE`,
-): Map<number, number> {
-  const sueltos = filas<{ id: number; bolsa: number; trae: number }>(
-    db,
-    sql`SELECT p.id, bolsa.id AS bolsa, p.suelto_cantidad AS trae
-        FROM productos p JOIN variantes v ON v.id = p.suelto_de_variante_id
-        JOIN productos bolsa ON bolsa.id = v.producto_id
-        WHERE p.suelto_cantidad > 0 AND bolsa.id IN ${conjunto([...costos.keys()])} AND ${cuales}`,
-  );
-  const suParte = sueltos.map(({ id, bolsa, trae }): [number, number] => [
-    id,
-    Math.round((costos.get(bolsa) ?? 0) / trae),
-  ]);
-  return new Map([...suParte, ...costos]);
 }
 
 /** Undoes what changed nothing but costs and prices. One that can't restore any waits for the later changes to go. */
@@ -122,6 +93,16 @@ export function deshacerPrecios(db: Base, { antes, despues }: CambioDeshecho): s
  * that only got another cost since keeps that, and goes back to its price.
  */
 export function devolverPrecios(db: Base, antes: unknown, despues: unknown): number {
+  const { vuelven, ajenos } = porDevolver(db, antes, despues);
+  escribirPrecios(db, vuelven);
+  return ajenos;
+}
+
+export function porDevolver(
+  db: Base,
+  antes: unknown,
+  despues: unknown,
+): { vuelven: Map<number, PrecioEscrito>; ajenos: number } {
   const dejados = campos(despues);
   const actuales = leerPrecios(db, idsDe(Object.keys(campos(antes))));
   const vuelven = new Map<number, PrecioEscrito>();
@@ -132,11 +113,15 @@ export function devolverPrecios(db: Base, antes: unknown, despues: unknown): num
     const [costoDejado, precioDejado, hasta] = leerGuardado(dejados[clave]);
     const [costoActual, precioActual] = actuales.get(id) ?? [];
     const otroCosto = costoActual !== costoDejado;
-    if (precioActual !== precioDejado || (otroCosto && precio === precioDejado)) ajenos++;
-    else vuelven.set(id, { normal: precio, desde, hasta, ...(!otroCosto && { costo }) });
+    const esAjeno = precioActual !== precioDejado || (otroCosto && precio === precioDejado);
+    if (esAjeno) ajenos++;
+    // What it costs by now stays, whatever becomes of what it is made of.
+    vuelven.set(id, {
+      costo: esAjeno || otroCosto ? costoActual : costo,
+      ...(!esAjeno && { normal: precio, desde, hasta }),
+    });
   }
-  escribirPrecios(db, vuelven);
-  return ajenos;
+  return { vuelven, ajenos };
 }
 
 type Guardado = readonly [costo: number, precio: number, desde: string | null];
@@ -147,10 +132,11 @@ function leerGuardado(valor: unknown): Guardado {
   return [numeroDe(costo), numeroDe(precio), typeof desde === 'string' ? desde : null];
 }
 
+/** A kit has no cost of its own to go back to. */
 function leerPrecios(db: Base, ids: readonly number[]): Map<number, Guardado> {
   const productos = filas<{ id: number; costo: number; precio: number; desde: string | null }>(
     db,
-    sql`SELECT p.id, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, p.precio_actualizado AS desde
+    sql`SELECT p.id, IIF(p.es_kit, 0, p.costo_centavos) AS costo, ${PRECIO_NORMAL} AS precio, p.precio_actualizado AS desde
         FROM productos p WHERE p.id IN ${conjunto(ids)}`,
   );
   return new Map(productos.map((p) => [p.id, [p.costo, p.precio, p.desde]]));
@@ -166,11 +152,25 @@ export interface PrecioEscrito {
   hasta?: string | null;
 }
 
+/** With the costs that follow from theirs. */
+export function escribirPrecios(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
+  escribir(db, conSusCostos(db, precios));
+}
+
+function conSusCostos(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): Map<number, PrecioEscrito> {
+  const dados = Array.from(precios).flatMap(([id, { costo }]): [number, number][] =>
+    costo === undefined ? [] : [[id, costo]],
+  );
+  const todos = new Map(precios);
+  for (const [id, costo] of conLosQueSiguen(db, new Map(dados))) todos.set(id, { ...todos.get(id), costo });
+  return todos;
+}
+
 /**
  * In one statement, however many they are. Where a change is taken back, a label that nobody printed since then is right
  * again. One that shows what goes away is not.
  */
-export function escribirPrecios(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
+function escribir(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
   const liquidados = moverLiquidaciones(db, precios);
   const aLaVenta = Array.from(precios, ([id, { costo, normal, desde, hasta }]) => [
     id,
@@ -193,7 +193,6 @@ export function escribirPrecios(db: Base, precios: ReadonlyMap<number, PrecioEsc
               JOIN productos p ON p.id = CAST(par.key AS INTEGER)) nuevo
         WHERE productos.id = nuevo.id AND (costo_centavos <> nuevo.costo OR precio_centavos <> nuevo.precio)`,
   );
-  if (Array.from(precios.values()).some(({ costo }) => costo !== undefined)) actualizarCostoKits(db);
 }
 
 /** The clearances that lower those products go on from their new prices. Gives what each sells at meanwhile. */

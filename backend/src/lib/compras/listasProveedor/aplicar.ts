@@ -162,11 +162,13 @@ function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
   return cambian.flatMap((producto) => {
     const entrada = porProducto.get(producto.productoId);
     if (!entrada) return [];
-    const costo = (entrada.costo === true && producto.costoLista) || producto.costo;
+    const costo = (entrada.costo === true && producto.costoLista) || undefined;
     const precio = enteroDe(entrada.precioCentavos ?? producto.precio);
     if (!(precio > 0 && precio <= PRECIO_MAXIMO)) {
       throw new ErrorUsuario(`Revisá el precio de ${producto.nombre}.`);
     }
-    return costo === producto.costo && precio === producto.precio ? [] : [{ producto, costo, precio }];
+    return (costo ?? producto.costo) === producto.costo && precio === producto.precio
+      ? []
+      : [{ producto, costo, precio }];
   });
 }

@@ -4,7 +4,7 @@ import type { EstadoOrden } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { type Salida, salidasDeStock } from '../../catalogo/salidas.ts';
-import { COSTO, esServicio, varianteALaVenta } from '../../catalogo/variantes.ts';
+import { esServicio, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
@@ -233,7 +233,7 @@ function itemsParaCaja(db: Base, ordenId: number, manoDeObra: number | null): It
     db,
     sql`SELECT i.id AS ordenItemId, v.id AS varianteId, p.id AS productoId, ${NOMBRE_EN_CAJA} AS nombre, p.unidad,
                i.cantidad, i.precio_centavos AS precioCentavos, p.controla_stock AS controlaStock,
-               IIF(p.controla_stock, v.stock, NULL) AS stock, ${COSTO} AS costo
+               IIF(p.controla_stock, v.stock, NULL) AS stock, p.costo_centavos AS costo
         FROM orden_items i JOIN variantes v ON v.id = COALESCE(i.variante_id, ${manoDeObra})
         JOIN productos p ON p.id = v.producto_id
         WHERE i.orden_id = ${ordenId} AND ${COBRABLE} ORDER BY i.orden, i.id`,

@@ -1,0 +1,100 @@
+import { PRECIO_MAXIMO } from '#shared/limites.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, conjunto, dato, filas, type Sql, sql } from '../../../db/sql.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+
+/**
+ * Costs that follow from others. A kit costs what its parts do. A pack has no stock of its own, so it costs what its
+ * units do now, unless somebody said since what the pack costs. What is sold loose costs its part of the bag.
+ */
+
+/** Which variants a product (`id`) is made of: `cantidad` of each, or the `entre`th part of it. */
+const HECHO_DE = sql`(
+  SELECT id, pack_variante_id AS variante_id, pack_cantidad AS cantidad, 1 AS entre, 0 AS suelto
+  FROM productos WHERE pack_variante_id IS NOT NULL AND es_kit = 0
+  UNION ALL SELECT id, suelto_de_variante_id, 1, suelto_cantidad, 1
+  FROM productos WHERE suelto_de_variante_id IS NOT NULL AND pack_variante_id IS NULL AND es_kit = 0
+  UNION ALL SELECT kit_id, variante_id, cantidad, 1, 0 FROM kit_componentes)`;
+
+interface Parte {
+  id: number;
+  nombre: string;
+  esKit: 0 | 1;
+  suelto: 0 | 1;
+  /** What the product costs until now, */
+  actual: number;
+  /** and the part. */
+  costo: number;
+  parteId: number;
+  cantidad: number;
+  entre: number;
+}
+
+/** Costs by product. */
+export type Costos = ReadonlyMap<number, number>;
+
+/** Kits may be inside each other's packs, and one that is inside itself costs more each time around. */
+const VUELTAS = 40;
+
+/**
+ * Those costs with all that follow from them, before any is written. A pack that is given none costs what is inside.
+ * What is sold loose keeps another cost that somebody gave it, unless its bag was bought: `compra`.
+ */
+export function conLosQueSiguen(db: Base, dados: Costos, { compra = false } = {}): Map<number, number> {
+  const costos = new Map(dados);
+  let cambiados = [...dados.keys()];
+  for (let vuelta = 0; cambiados.length > 0 && vuelta < VUELTAS; vuelta++) {
+    const hechos = agruparPor(partesDe(db, cambiados), (parte) => parte.id);
+    cambiados = [];
+    for (const [id, partes] of hechos) {
+      const [hecho] = partes;
+      if (!hecho || (!hecho.esKit && dados.get(id))) continue;
+      const costo = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
+      const tieneOtro = hecho.suelto && !compra && hecho.actual !== sumar(partes, (parte) => parte.costo);
+      if (tieneOtro || (costo === 0 && !hecho.esKit) || costo === (costos.get(id) ?? hecho.actual)) continue;
+      if (costo > PRECIO_MAXIMO) {
+        throw new ErrorUsuario(
+          `El costo de ${hecho.nombre} queda demasiado grande.`,
+          'Revisá los costos de lo que lleva, y cuánto lleva de cada uno.',
+        );
+      }
+      costos.set(id, costo);
+      cambiados.push(id);
+    }
+  }
+  return costos;
+}
+
+/** Whether it costs what it is made of: a kit does, and a pack unless that costs nothing or the pack was bought since. */
+export function loDicenSusPartes(db: Base, productoId: number): boolean {
+  const comprado = (id: Sql) => sql`(
+    SELECT MAX(c.recibida) FROM compra_items i JOIN compras c ON c.id = i.compra_id AND c.estado = 'recibida'
+    WHERE i.producto_id = ${id} AND i.cantidad > 0 AND i.costo_centavos > 0)`;
+  const loDicen = sql`
+    SELECT 1 FROM productos p
+    LEFT JOIN variantes v ON v.id = p.pack_variante_id LEFT JOIN productos adentro ON adentro.id = v.producto_id
+    WHERE p.id = ${productoId} AND (p.es_kit = 1 OR (adentro.costo_centavos > 0
+      AND COALESCE(${comprado(sql`p.id`)}, '') <= COALESCE(${comprado(sql`adentro.id`)}, '')))`;
+  return dato(db, loDicen) !== undefined;
+}
+
+const sumar = (partes: readonly Parte[], costoDe: (parte: Parte) => number) =>
+  Math.round(sumarPor(partes, (parte) => (parte.cantidad * costoDe(parte)) / parte.entre));
+
+/** All the parts of whatever is made of those products, and of those themselves. In one query, neither would use an index. */
+function partesDe(db: Base, productoIds: readonly number[]): Parte[] {
+  const conEllos = columna<number>(
+    db,
+    sql`SELECT suyo.id FROM ${HECHO_DE} suyo
+        WHERE suyo.variante_id IN (SELECT id FROM variantes WHERE producto_id IN ${conjunto(productoIds)})`,
+  );
+  return filas(
+    db,
+    sql`SELECT hecho.id, hecho.nombre, hecho.es_kit AS esKit, suyo.suelto, hecho.costo_centavos AS actual,
+               parte.costo_centavos AS costo, parte.id AS parteId, suyo.cantidad, suyo.entre
+        FROM ${HECHO_DE} suyo JOIN productos hecho ON hecho.id = suyo.id
+        JOIN variantes v ON v.id = suyo.variante_id JOIN productos parte ON parte.id = v.producto_id
+        WHERE suyo.id IN ${conjunto([...productoIds, ...conEllos])}`,
+  );
+}
