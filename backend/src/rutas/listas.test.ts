@@ -306,3 +306,29 @@ test("a price is the whole article's: a row for each model needs no size, and ma
     { nombre: 'Gorra', costoNuevoCentavos: 1300 },
   ]);
 });
+
+test('a type of customer that pays less than an article costs by now is named wherever its cost rises', async () => {
+  const { dueno, cargar, sur } = await comercio();
+  const { id } = (await dueno.post('/catalogos/listas', { nombre: 'Gremio' })).cuerpo;
+  const pinza = await articulo(dueno, 'Pinza', {
+    costoCentavos: 500_000,
+    precioCentavos: 900_000,
+    precios: { [id]: 604_600 },
+  });
+  const conPocaGanancia = async () => (await dueno.get('/productos?margenBajo=1')).cuerpo.productos;
+  expect(await conPocaGanancia()).toEqual([]);
+  await cargar([[null, 'Pinza', 6572]]);
+  const menorPorTipo = { tipo: 'Gremio', precioCentavos: 604_600 };
+  const renglones = [{ varianteId: pinza.varianteId, cantidad: 1, costoCentavos: 657_200 }];
+  expect((await dueno.get(`/listas/${sur}/cambios`)).cuerpo).toMatchObject([{ menorPorTipo }]);
+  expect((await dueno.post('/compras/revisar-precios', { renglones })).cuerpo).toMatchObject([
+    { menorPorTipo },
+  ]);
+
+  await dueno.post('/compras', { renglones });
+  expect(await conPocaGanancia()).toMatchObject([{ nombre: 'Pinza', menorPorTipo }]);
+  expect((await dueno.get(`/productos/${pinza.id}`)).cuerpo.precios).toEqual({ [id]: 604_600 });
+  // Nobody pays it while the feature is off.
+  await dueno.put('/comercio/funciones', { funcion: 'listas_por_cliente', usar: false });
+  expect(await conPocaGanancia()).toEqual([]);
+});

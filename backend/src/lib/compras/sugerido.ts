@@ -6,6 +6,7 @@ import { desvio } from '#shared/redondeos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
+import { menorPrecioPorTipo, type PrecioPorTipo } from '../catalogo/productos/porTipo.ts';
 import { PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { tiposDe } from '../catalogo/stock.ts';
@@ -148,6 +149,8 @@ export interface PrecioARevisar {
   costoNuevoCentavos: number;
   precioActualCentavos: number;
   precioSugeridoCentavos: number;
+  /** It stays as it is, also below the new cost. */
+  menorPorTipo: PrecioPorTipo | undefined;
 }
 
 /**
@@ -158,6 +161,7 @@ export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] 
   const llegan = validarRenglones(db, renglones, { admiteCero: true }).filter((r) => r.cantidad > 0);
   const costos = costosNuevos(db, llegan);
   const redondeo = redondeoDelComercio(db);
+  const menores = menorPrecioPorTipo(db, [...costos.keys()]);
   return filas<{ id: number; nombre: string; costo: number; precio: number }>(
     db,
     sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio
@@ -173,6 +177,7 @@ export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] 
         costoNuevoCentavos: nuevo,
         precioActualCentavos: precio,
         precioSugeridoCentavos: sugerido <= PRECIO_MAXIMO ? sugerido : precio,
+        menorPorTipo: menores.get(id),
       };
     })
     .filter((p) => p.costoNuevoCentavos !== p.costoAnteriorCentavos)

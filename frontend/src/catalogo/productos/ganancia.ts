@@ -1,4 +1,5 @@
-import { redondear } from '#shared/formato.ts';
+import type { PrecioPorTipo } from '#servidor/lib/catalogo/productos/porTipo.ts';
+import { formatearDinero, redondear } from '#shared/formato.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 
@@ -15,6 +16,12 @@ export function margen({ costoCentavos: costo, precioCentavos: precio }: Precios
 /** What is added, in percent of the cost: how shopkeepers set a price. */
 export function recargo({ costoCentavos: costo, precioCentavos: precio }: Precios): number | null {
   return costo && precio ? redondear(((precio - costo) * 100) / costo, 1) : null;
+}
+
+/** What a type of customer pays, where that is less than it costs. */
+export function tipoAPerdida(menor: PrecioPorTipo | undefined, costoCentavos: number): string | false {
+  if (!menor || menor.precioCentavos >= costoCentavos) return false;
+  return `${menor.tipo} a ${formatearDinero(menor.precioCentavos)}: a pérdida`;
 }
 
 /** The colour that warns of a margin: red at a loss, orange below the minimum. */

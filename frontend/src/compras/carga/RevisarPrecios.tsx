@@ -5,6 +5,7 @@ import { subaDelCosto } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { cambiaDeMas } from '#shared/redondeos.ts';
 import { CambianDeMas } from '@/catalogo/CambianDeMas.tsx';
+import { tipoAPerdida } from '@/catalogo/productos/ganancia.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -114,13 +115,14 @@ function Celdas({ precio, alCambiar }: Omit<PropsFila, 'posicion'>) {
     cambia,
   } = precio;
   const queda = cambia ? (precio.precioCentavos ?? 0) : precioActualCentavos;
+  const aPerdida = queda < costo ? 'lo vendés a pérdida' : tipoAPerdida(precio.menorPorTipo, costo);
   const detalle = (
     <>
       Costo: {antes > 0 && `de ${formatearDinero(antes)} a `}
       {formatearDinero(costo)}
-      {queda < costo && (
+      {aPerdida && (
         <Text span inherit c="red">
-          {' · lo vendés a pérdida'}
+          {` · ${aPerdida}`}
         </Text>
       )}
     </>

@@ -8,6 +8,7 @@ import { formatearDinero, formatearNumero } from '#shared/formato.ts';
 import { esClaveDe, esRegistro } from '#shared/tablas.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { tipoAPerdida } from '@/catalogo/productos/ganancia.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { celdaGuardada, useEnCurso } from '@/nucleo/celda.ts';
@@ -220,7 +221,8 @@ function Reparo({ fila }: { fila: Fila }) {
   const grave =
     (fila.dudoso && 'Cambia demasiado: revisá cuántos trae') ||
     (fila.precioCentavos === 0 && 'Falta ponerle el precio de venta') ||
-    (fila.precioCentavos < costo && 'Lo venderías a pérdida');
+    (fila.precioCentavos < costo && 'Lo venderías a pérdida') ||
+    tipoAPerdida(fila.menorPorTipo, costo);
   if (!grave && fila.esSuProveedor) {
     return (
       fila.precioListaCentavos !== null && `El proveedor sugiere ${formatearDinero(fila.precioListaCentavos)}`

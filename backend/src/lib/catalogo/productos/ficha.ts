@@ -9,6 +9,7 @@ import { noEncontrado } from '../../nucleo/errores.ts';
 import type { Codigo } from '../codigos.ts';
 import { type LoteQueQueda, lotesDelProducto, proximosVencimientos } from '../vencimientos.ts';
 import { type DetalleKit, detalleKit } from './kit.ts';
+import type { PrecioPorTipo } from './porTipo.ts';
 import { type DetalleRollo, detalleRollo } from './rollo.ts';
 
 /** A product as the lists show it. */
@@ -40,6 +41,8 @@ export interface ResumenProducto {
   foto: string | null;
   /** Made at the till in a hurry. */
   paraCompletar?: true;
+  /** Only among those that earn little. */
+  menorPorTipo?: PrecioPorTipo | undefined;
 }
 
 export interface FilaResumen {

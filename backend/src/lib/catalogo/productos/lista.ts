@@ -9,6 +9,7 @@ import { margenMinimo } from '../margenMinimo.ts';
 import { vencenHasta } from '../vencimientos.ts';
 import { noVendidos } from '../vendido.ts';
 import { ACTIVO_POR_CATEGORIA, leerResumenes, type ResumenProducto, STOCK } from './ficha.ts';
+import { conTipoAPerdida, menorPrecioPorTipo } from './porTipo.ts';
 import { rollosConRetazo } from './rollo.ts';
 
 export interface FiltroProductos {
@@ -56,7 +57,7 @@ export async function listarProductos(db: Base, filtro: FiltroProductos = {}): P
     const pagina = ids.slice(desde, desde + limite);
     const parecidos = pagina.filter((id) => hallados.parecidos.includes(id));
     return {
-      productos: leerResumenes(db, pagina),
+      productos: leerPagina(db, pagina, filtro),
       total: ids.length,
       ...(parecidos.length > 0 && { parecidos }),
     };
@@ -67,12 +68,20 @@ export async function listarProductos(db: Base, filtro: FiltroProductos = {}): P
     sql`${elegir(sql`p.id`, condiciones, activo)} ORDER BY ${leerOrden(filtro)} LIMIT ${limite} OFFSET ${desde}`,
   );
   return {
-    productos: leerResumenes(db, pagina),
+    productos: leerPagina(db, pagina, filtro),
     // A first page that isn't full has them all.
     total: desde === 0 && pagina.length < limite ? pagina.length : contar(db, condiciones),
     sinPrecio: contar(db, [SIN_PRECIO]),
     paraCompletar: contarParaCompletar(db),
   };
+}
+
+/** One that earns enough of everybody but a type of customer shows why it is among those that earn little. */
+function leerPagina(db: Base, ids: readonly number[], { margenBajo }: FiltroProductos): ResumenProducto[] {
+  const productos = leerResumenes(db, ids);
+  if (!margenBajo) return productos;
+  const menores = menorPrecioPorTipo(db, ids);
+  return productos.map((p) => ({ ...p, menorPorTipo: menores.get(p.id) }));
 }
 
 /** The last 500 that were switched off, the latest first. */
@@ -134,8 +143,8 @@ async function sinVentas(db: Base, dias?: number): Promise<Sql> {
 }
 
 function margenBajo(db: Base): Sql {
-  return sql`p.precio_centavos > 0 AND p.costo_centavos > 0
-    AND (p.precio_centavos - p.costo_centavos) * 100.0 / p.precio_centavos < ${margenMinimo(db)}`;
+  return sql`(${conTipoAPerdida(db)} OR (p.precio_centavos > 0 AND p.costo_centavos > 0
+    AND (p.precio_centavos - p.costo_centavos) * 100.0 / p.precio_centavos < ${margenMinimo(db)}))`;
 }
 
 const POR_TURNO = 2000;

@@ -5,6 +5,7 @@ import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { menorPrecioPorTipo, type PrecioPorTipo } from '../../catalogo/productos/porTipo.ts';
 import { cambiarPrecios, deshacerPrecios, PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
@@ -25,6 +26,8 @@ export interface CambioDeCosto {
   /** The supplier's price for the public, or else the one that keeps the margin. */
   precioSugeridoCentavos: number;
   precioListaCentavos: number | null;
+  /** It stays as it is, also below the new cost. */
+  menorPorTipo: PrecioPorTipo | undefined;
   /** It is bought from this supplier, or from nobody in particular. */
   esSuProveedor: boolean;
   dudoso: boolean;
@@ -40,10 +43,13 @@ export function* cambiosDeCosto(db: Base, proveedorId: number): Trabajo<CambioDe
     sql`SELECT id FROM productos WHERE activo = 1 ORDER BY ${alfabetico(sql`nombre`)}, id`,
   );
   const redondeo = redondeoDelComercio(db);
+  const menores = menorPrecioPorTipo(db, [...porId.keys()]);
   const cambios: CambioDeCosto[] = [];
   for (const id of enOrden) {
     const producto = porId.get(id);
-    if (producto) cambios.push(aCambio(producto, proveedorId, redondeo));
+    if (producto) {
+      cambios.push({ ...aCambio(producto, proveedorId, redondeo), menorPorTipo: menores.get(id) });
+    }
     yield;
   }
   return cambios;
@@ -140,7 +146,11 @@ function menorPrecio(nuevo: number, anterior = 0): number {
   return Math.min(nuevo, anterior || nuevo);
 }
 
-function aCambio(producto: Cotizado, proveedorId: number, redondeo: Redondeo): CambioDeCosto {
+function aCambio(
+  producto: Cotizado,
+  proveedorId: number,
+  redondeo: Redondeo,
+): Omit<CambioDeCosto, 'menorPorTipo'> {
   const { productoId, nombre, costo, precio, precioLista } = producto;
   const nuevo = producto.costoLista || costo;
   return {

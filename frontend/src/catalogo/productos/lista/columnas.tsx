@@ -5,7 +5,7 @@ import { Imagen } from '@/nucleo/componentes/Imagen.tsx';
 import { type Columna, Doble } from '@/nucleo/componentes/Lista.tsx';
 import { cantidadEnColumna, formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { useColorDelMargen } from '../ganancia.ts';
+import { tipoAPerdida, useColorDelMargen } from '../ganancia.ts';
 import { colorDelStock, EnColor, Margen } from '../Senales.tsx';
 import { decirVencimiento } from '../vencimiento.ts';
 import clases from './columnas.module.css';
@@ -93,6 +93,8 @@ function Nombre({ producto: p }: { producto: ResumenProducto }) {
 
 /** Only the most pressing one: a row has room for no more. */
 function senalDe(p: ResumenProducto): { texto: string; color?: string } | undefined {
+  const aPerdida = tipoAPerdida(p.menorPorTipo, p.costoCentavos);
+  if (aPerdida) return { texto: aPerdida, color: 'red' };
   const vence = p.proximoVencimiento ? decirVencimiento(p.proximoVencimiento, dentroDe(0)) : undefined;
   if (vence?.color) return vence;
   if (p.paraCompletar) return { texto: 'Para completar', color: 'indigo' };
