@@ -103,7 +103,7 @@ function DeQuienEs({ vehiculo, loTrae, seCambioDespues, alResponder, alCerrar }:
   return (
     <Dialogo
       titulo="¿De quién es ahora?"
-      subtitulo={`El ${etiquetaDe(vehiculo)} está a nombre de ${vehiculo.cliente}, y el turno es de ${persona.nombre}.`}
+      subtitulo={`El ${etiquetaDe(vehiculo)} está a nombre de ${vehiculo.cliente}, y el turno es de ${loTrae.nombre}.`}
       ancho={34}
       alCerrar={alCerrar}
       enviar={{
@@ -124,6 +124,12 @@ function DeQuienEs({ vehiculo, loTrae, seCambioDespues, alResponder, alCerrar }:
         valor={pasa}
         alCambiar={setPasa}
       />
+      {/* An appointment may have only a first name, or that of two customers. */}
+      {pasa && loTrae.id === undefined && (
+        <SimpleGrid cols={2} spacing="sm">
+          <CamposCliente conFicha valor={persona} alCambiar={setPersona} />
+        </SimpleGrid>
+      )}
     </Dialogo>
   );
 }
