@@ -29,7 +29,11 @@ export const LISTAS: Ala = {
       peso: 1,
       hacer({ db, uno }) {
         const id = uno(ultimos(db, sql`proveedor_lista_items`));
-        const union = { varianteId: uno(variantes(db)), multiplicador: uno([1, 12, 0.5, 1e-9]) };
+        const union = {
+          varianteId: uno(variantes(db)),
+          sinTalle: uno([false, true]),
+          multiplicador: uno([1, 12, 0.5, 1e-9]),
+        };
         if (uno([true, true, false])) unirRenglon(db, id, union, AUTOR);
         else desunirRenglon(db, id, AUTOR);
       },
@@ -74,7 +78,7 @@ export const LISTAS: Ala = {
     'una lista tiene los renglones que dice, y cada uno está unido del todo o nada': sql`
       SELECT l.id FROM proveedor_listas l JOIN proveedor_lista_items i ON i.lista_id = l.id
       GROUP BY l.id HAVING COUNT(*) <> l.renglones OR MAX(i.proveedor_id <> l.proveedor_id)
-        OR MAX((i.variante_id IS NULL) <> (i.como IS NULL)) OR MAX(i.variante_id IS NULL AND i.multiplicador <> 1)`,
+        OR MAX((i.variante_id IS NULL) <> (i.como IS NULL)) OR MAX(i.variante_id IS NULL AND (i.multiplicador <> 1 OR i.sin_talle))`,
     'lo que pide una lista son centavos enteros, dentro de lo que cuesta un artículo': sql`
       SELECT id, costo_centavos FROM proveedor_lista_items
       WHERE TYPEOF(costo_centavos) <> 'integer' OR costo_centavos NOT BETWEEN 0 AND 9999999999`,

@@ -133,6 +133,7 @@ test('a row enters in the size that it states; without one, in that of its code 
   aprender('Z39', 'ZAPAT 39', variantes[1]?.id);
   aprender('Z7', 'ZAPAT · 7.5', variantes[0]?.id);
   aprender('ZL', 'ZAPAT', variantes[0]?.id, true);
+  aprender('ZN', 'ZAPATILLA', variantes[0]?.id);
   aprender('RE', 'REMERAS', unica(remera));
 
   const PREGUNTA = 'which size?';
@@ -152,6 +153,7 @@ test('a row enters in the size that it states; without one, in that of its code 
     ['Z', 'ZAPATILLA', '41', '', PREGUNTA],
     ['Z', 'ZAPATILLA', '', '', PREGUNTA],
     ['ZL', 'ZAPAT', '', '', PREGUNTA],
+    ['ZN', 'ZAPATILLA', '', '', PREGUNTA],
     ['', 'zapatilla', '', '', PREGUNTA],
     ['Z39', 'ZAPAT. 39', '', '', 'Zapatilla · 39,codigo_proveedor,2'],
     ['Z7', 'ZAPAT', '7.5', '', 'Zapatilla · 38,codigo_proveedor,2'],

@@ -143,9 +143,11 @@ function aprendido(
 ): Reconocido | undefined {
   const uno = equivalencia && porVariante.get(equivalencia.varianteId);
   if (!uno) return undefined;
-  const yaSeDijo = equivalencia.descripcion === claveDescripcion(descripcion);
-  // A code that came beside a size is that of the model.
-  const diceTalle = !equivalencia.sinTalle && (yaSeDijo || !equivalencia.descripcion.includes(' · '));
+  const clave = claveDescripcion(descripcion);
+  const yaSeDijo = equivalencia.descripcion === clave;
+  // A code that came beside a size is that of the model, and so is the article's own name.
+  const deUno = yaSeDijo || !equivalencia.descripcion.includes(' · ');
+  const diceTalle = deUno && !equivalencia.sinTalle && clave !== normalizarBusqueda(uno.producto);
   const como = equivalencia.codigo === null ? 'equivalencia' : 'codigo_proveedor';
   return { como, uno, dicha: diceTalle ? uno.dicha : null, yaSeDijo };
 }
