@@ -90,6 +90,28 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   expect(stocks()).toEqual([10, 2, 70, 4, 6]);
 });
 
+test('what two people counted in two places at once is added up when they say so', async () => {
+  const comercio = await comercioConPantallas();
+  const { db, dueno } = comercio;
+  const varianteId = unica(producto(db, 'Yerba', { stockInicial: 30 }));
+  const [deposito, salon] = await Promise.all(
+    ['Depósito', 'Salón'].map(async (nombre) => {
+      const recuento = `/recuentos/${(await dueno.post('/recuentos', { nombre })).cuerpo.id}`;
+      await dueno.post(`${recuento}/contar`, { varianteId, cantidad: nombre === 'Salón' ? 5 : 30 });
+      return recuento;
+    }),
+  );
+  await dueno.post(`${salon}/aplicar`, { conMovido: true });
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, `${deposito?.replace('recuentos', 'recuento')}`);
+  await pagina.getByRole('status', { name: 'Último contado' }).waitFor();
+  await pulsar('F9');
+  const pregunta = pagina.getByRole('radiogroup', { name: /«Salón».* también contó Yerba/ });
+  await pregunta.getByLabel('Es lo mismo').and(pagina.locator(':focus')).waitFor();
+  await pulsar('ArrowRight', 'Enter');
+  await pagina.getByText('Se corrigió el stock de 1 producto').waitFor();
+  expect(leerStock(db, varianteId)).toBe(35);
+});
+
 test('what was scanned before anybody had loaded it is counted once it is', async () => {
   const comercio = await comercioConPantallas();
   const { dueno } = comercio;

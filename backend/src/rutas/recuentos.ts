@@ -8,7 +8,7 @@ import {
   descartarRecuento,
   detalleRecuento,
   listarRecuentos,
-  loQueTienenOtros,
+  otrosRecuentos,
   quitarContado,
 } from '../lib/catalogo/recuentos.ts';
 import { diferenciasPorMes } from '../lib/catalogo/recuentosCerrados.ts';
@@ -30,7 +30,7 @@ export function rutasRecuentos(db: Base): Router {
   r.get('/lectura', ver, () => estadoLectura(db));
 
   r.get('/:id', ver, (p) => detalleRecuento(db, id(p)));
-  r.get('/:id/otros', ver, (p) => loQueTienenOtros(db, id(p)));
+  r.get('/:id/otros', ver, (p) => otrosRecuentos(db, id(p)));
   r.post('/:id/contar', editar, (p) => contar(db, id(p), datos(p)));
   r.post('/:id/quitar', editar, (p) => quitarContado(db, id(p), idDelCamino(datos(p).varianteId)), hecho);
   r.post('/:id/aplicar', editar, (p) => aplicarRecuento(db, id(p), datos(p), autor(p)));

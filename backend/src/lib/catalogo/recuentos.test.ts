@@ -22,7 +22,7 @@ import {
   descartarRecuento,
   detalleRecuento,
   listarRecuentos,
-  loQueTienenOtros,
+  otrosRecuentos,
   quitarContado,
 } from './recuentos.ts';
 import { diferenciasPorMes } from './recuentosCerrados.ts';
@@ -204,7 +204,7 @@ test('what came in while people counted, and what others count, is not missing',
   vende(1);
   recibe(24);
   vende(2);
-  expect(loQueTienenOtros(db, id).map((o) => [o.nombre, o.contados])).toEqual([
+  expect(otrosRecuentos(db, id).abiertos.map((o) => [o.nombre, o.contados])).toEqual([
     ['Viejo', 1],
     ['Depósito', 1],
   ]);
@@ -219,6 +219,22 @@ test('what came in while people counted, and what others count, is not missing',
   expect(stocks()).toEqual([22, 5, 4, 5, 3, 0]);
   venderYerba(db, enPapel, 1, hace(2));
   expect(leerStock(db, enPapel)).toBe(4);
+});
+
+test('what two counted at the same time is the same, or stands in two places: only they know', () => {
+  const { db, id: deposito, varianteId, cuenta, pasar, vende } = mientrasSeCuenta();
+  cuenta(30);
+  const [salon, control] = pasar(() => [abrir(db, { nombre: 'Salón' }), abrir(db)]);
+  pasar(() => contar(db, salon, { varianteId, cantidad: 5 }));
+  pasar(() => aplicar(db, salon, { conMovido: true }));
+  vende(1);
+  expect(otrosRecuentos(db, deposito).cerrados).toMatchObject([{ nombre: 'Salón', tambien: ['Yerba'] }]);
+  expect(otrosRecuentos(db, control).cerrados).toEqual([]);
+  aplicar(db, deposito, { conMovido: true });
+  expect(leerStock(db, varianteId)).toBe(4);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  aplicar(db, deposito, { conMovido: true, enOtroLugar: [salon] });
+  expect(leerStock(db, varianteId)).toBe(34);
 });
 
 test('what an open count has stays, and is corrected, where it stands by now: in sizes, and in what a pack brings', () => {
@@ -241,7 +257,7 @@ test('what an open count has stays, and is corrected, where it stands by now: in
   const hay = () => [leerStock(db, lata), ...obtenerProducto(db, remera.id).variantes.map((v) => v.stock)];
 
   const salon = pasar(() => abrir(db));
-  expect(loQueTienenOtros(db, salon)).toMatchObject([{ contados: 3 }]);
+  expect(otrosRecuentos(db, salon).abiertos).toMatchObject([{ contados: 3 }]);
   contar(db, salon, { varianteId: unica(producto(db, 'Otro')) });
   pasar(() => aplicar(db, salon, { conMovido: true, sinContarEnCero: true }));
   expect(hay()).toEqual([84, 0, 7, 3]);

@@ -8,7 +8,6 @@ import {
   movidoDespues,
   quizasYaEstaba,
 } from '#shared/recuentos.ts';
-import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import {
   alfabetico,
@@ -29,6 +28,7 @@ import {
   decimalDe,
   estaVacio,
   idDelCamino,
+  idsDe,
   listaDe,
   loEscrito,
   textoOpcional,
@@ -38,6 +38,7 @@ import { crearRespiro, enTandas, leerPorTandas } from '../nucleo/respiro.ts';
 import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import { VARIANTE_DICHA } from './codigos.ts';
+import { contadoALaVez, contadoEn, type OtrosRecuentos } from './contadoALaVez.ts';
 import { alDecirCuantosHay, controlarStockPropio, deshacerSeguidos } from './cuantosHay.ts';
 import {
   entroDesde,
@@ -48,7 +49,7 @@ import {
 } from './movidoDespues.ts';
 import { queDice } from './productos/leerCodigo.ts';
 import { cuantosCorrigio, loCorregido, loCorregidoSinFrenar } from './recuentosCerrados.ts';
-import { DICE_MENOS, dondeEstaAhora } from './salidas.ts';
+import { dondeEstaAhora } from './salidas.ts';
 import {
   activarPerdidas,
   type Causa,
@@ -184,51 +185,9 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
   };
 }
 
-export interface OtroRecuento {
-  nombre: string;
-  creado: string;
-  /** How many of those that are still to count here. */
-  contados: number;
-}
-
-/** The other open counts that have something which this one hasn't. */
-export function loQueTienenOtros(db: Base, id: number): OtroRecuento[] {
-  const faltan = new Set(columna<number>(db, sql`SELECT v.id ${sinContar(leerRecuento(db, id))}`));
-  const suyos = contadoEn(db, sql`otro.estado = 'abierto'`).filter((c) => faltan.has(c.varianteId));
-  const porRecuento = agruparPor(suyos, (c) => c.recuentoId);
-  return filas<Recuento>(
-    db,
-    sql`SELECT ${COLUMNAS_RECUENTO} FROM recuentos WHERE id IN ${conjunto([...porRecuento.keys()])} ORDER BY id`,
-  ).map(({ id: otro, nombre, creado }) => {
-    const contados = new Set(porRecuento.get(otro)?.map((c) => c.contada)).size;
-    return { nombre, creado, contados };
-  });
-}
-
-interface Contado {
-  recuentoId: number;
-  contada: number;
-  varianteId: number;
-}
-
-/**
- * What the counts `otro` have, and the variants where it may stand by now: in the sizes that it got since, or in what it
- * brings as a pack.
- */
-function contadoEn(db: Base, cuales: Sql): Contado[] {
-  const contados = filas<Contado & { seMudo: 0 | 1 }>(
-    db,
-    sql`SELECT otro.id AS recuentoId, g.id AS contada, v.id AS varianteId,
-               v.id = g.id AND (v.activo = 0 OR p.es_kit = 1 OR p.pack_variante_id IS NOT NULL) AS seMudo
-        FROM recuentos otro CROSS JOIN recuento_items i ON i.recuento_id = otro.id
-        CROSS JOIN variantes g ON g.id = i.variante_id CROSS JOIN productos p ON p.id = g.producto_id
-        CROSS JOIN variantes v ON v.producto_id = g.producto_id AND (v.id = g.id OR ${DICE_MENOS})
-        WHERE ${cuales}`,
-  );
-  const mudados = contados
-    .filter((c) => c.seMudo)
-    .flatMap((c) => dondeEstaAhora(db, c.contada, 1).map(({ varianteId }) => ({ ...c, varianteId })));
-  return [...contados, ...mudados];
+export function otrosRecuentos(db: Base, id: number): OtrosRecuentos {
+  const recuento = leerRecuento(db, id);
+  return contadoALaVez(db, recuento, columna<number>(db, sql`SELECT v.id ${sinContar(recuento)}`));
 }
 
 function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[]) {
@@ -470,19 +429,19 @@ interface Correccion {
 
 /**
  * Sets the stock to what was counted, whatever was sold in between unless `conMovido` takes it into account, with
- * `dudas` as [{varianteId, dudoso, yaEstaba}] for what may have been counted already; `sinContarEnCero` also empties
- * what nobody found.
+ * `dudas` as [{varianteId, dudoso, yaEstaba}] for what may have been counted already. What the counts `enOtroLugar` found
+ * comes on top; `sinContarEnCero` also empties what nobody found.
  */
 export function aplicarRecuento(
   db: Base,
   id: number,
-  { sinContarEnCero, conMovido, dudas }: Campos,
+  { sinContarEnCero, conMovido, dudas, enOtroLugar }: Campos,
   autorId: number,
 ): { ajustados: number } {
   return transaccion(db, () => {
     const recuento = recuentoAbierto(db, id);
     const correcciones = [
-      ...diferenciasContadas(db, id, conMovido === true && listaDe(dudas)),
+      ...diferenciasContadas(db, id, conMovido === true && listaDe(dudas), idsDe(enOtroLugar)),
       ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento, conMovido === true) : []),
     ];
     if (correcciones.length === 0 && !dato(db, sql`SELECT 1 FROM recuento_items WHERE recuento_id = ${id}`)) {
@@ -529,15 +488,28 @@ function resultado(ajustados: number): string {
   return `corrigió el stock de ${cuantos(ajustados, '{producto}')}`;
 }
 
-function diferenciasContadas(db: Base, id: number, dudas: readonly Campos[] | false): Correccion[] {
+function diferenciasContadas(
+  db: Base,
+  id: number,
+  dudas: readonly Campos[] | false,
+  enOtroLugar: readonly number[],
+): Correccion[] {
   const varianteIds = columna<number>(
     db,
     sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY variante_id`,
   );
   const respuestas = new Map((dudas || []).map((duda) => [duda.varianteId, duda]));
+  const seSuman = new Set(
+    columna<number>(
+      db,
+      sql`SELECT i.variante_id FROM recuentos r JOIN recuento_items i ON i.recuento_id = r.id
+          WHERE r.id IN ${conjunto(enOtroLugar)} AND r.estado = 'aplicado'`,
+    ),
+  );
   return leerItems(db, id, varianteIds).flatMap((item) => {
     const despues = dudas && movidoDespues(item, yaEstaba(item, respuestas.get(item.varianteId)));
-    const real = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
+    const contado = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
+    const real = seSuman.has(item.varianteId) ? redondear(item.sistema + (item.contado ?? 0)) : contado;
     if (!item.empieza && redondear(real - item.sistema) === 0) return [];
     // While counting, halves may add up; what becomes stock is sold whole.
     cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);

@@ -107,7 +107,10 @@ interface Contado {
   neto: number;
 }
 
-/** The first closed count that looked at the article after that instant, or found none of it. */
+/**
+ * The first closed count that looked at the article after that instant, or found none of it: unless it had been seen before
+ * that, as somebody said later.
+ */
 const contadoDespues = (db: Base, varianteId: number, instante: string): Contado | undefined =>
   fila(
     db,

@@ -1,11 +1,7 @@
 import { Checkbox } from '@mantine/core';
 import { useEffect, useState } from 'react';
-import type {
-  aplicarRecuento,
-  DetalleRecuento,
-  ItemRecuento,
-  OtroRecuento,
-} from '#servidor/lib/catalogo/recuentos.ts';
+import type { OtrosRecuentos } from '#servidor/lib/catalogo/contadoALaVez.ts';
+import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { formatearNumero, segunCuantos } from '#shared/formato.ts';
 import { concuerda, diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
 import { agruparPor } from '#shared/tablas.ts';
@@ -16,12 +12,13 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
-import { diaDelMes, enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
+import { cuando, diaDelMes, enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
 import { colaDe } from './cola.ts';
 
 export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alCerrar(): void }) {
   const { id, items, contados, diferencias, sinContar } = recuento;
-  const otros = useConsulta<OtroRecuento[]>(`/recuentos/${id}/otros`).data ?? [];
+  const otros = useConsulta<OtrosRecuentos>(`/recuentos/${id}/otros`);
+  const [enOtroLugar, setEnOtroLugar] = useState<readonly number[]>([]);
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;
   const [sinContarEnCero, setSinContarEnCero] = useState(false);
@@ -40,6 +37,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       return api.post<ReturnType<typeof aplicarRecuento>>(`/recuentos/${id}/aplicar`, {
         sinContarEnCero,
         conMovido: true,
+        enOtroLugar,
         dudas: [...dudas].flatMap(([cual, suyos]) =>
           suyos.map(({ varianteId, dudoso }) => ({ varianteId, dudoso, yaEstaba: yaEstaban[cual] === true })),
         ),
@@ -56,13 +54,15 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
       },
     },
   );
+  if (otros.isLoading) return null;
+  const { abiertos = [], cerrados = [] } = otros.data ?? {};
   const empiezan = items.filter((i) => i.empieza && i.contado !== null).length;
   const conFaltante = items.filter((i) => diferenciaDe(i) < 0).length;
   return (
     <Dialogo
       titulo="Corregir el stock"
       subtitulo="El stock queda con lo que contaste, menos lo que se vendió después."
-      ancho={dudas.size > 0 ? 36 : 28}
+      ancho={dudas.size + cerrados.length > 0 ? 36 : 28}
       alCerrar={alCerrar}
       enviar={{ texto: 'Corregir', peligro: sinContarEnCero, ...aplicar }}
     >
@@ -82,12 +82,27 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
           alDecir={(dicho) => setYaEstaban({ ...yaEstaban, [cual]: dicho })}
         />
       ))}
+      {cerrados.map(({ id: otro, nombre, cerrado, tambien }) => (
+        <Eleccion
+          key={otro}
+          ofrece
+          titulo={`«${nombre}» (${cuando(cerrado)}) también contó ${enumerarAlgunas(tambien)}`}
+          opciones={[
+            { valor: false, titulo: 'Es lo mismo', detalle: 'Vale lo último que se contó' },
+            { valor: true, titulo: 'Estaba en otro lugar', detalle: 'Se suma a lo que contaste' },
+          ]}
+          valor={enOtroLugar.includes(otro)}
+          alCambiar={(aparte) =>
+            setEnOtroLugar([...enOtroLugar.filter((cual) => cual !== otro), ...(aparte ? [otro] : [])])
+          }
+        />
+      ))}
       {sinContar > 0 && (
         <Checkbox
           label="Dejar en 0 lo que no conté"
           description={[
             'Marcalo sólo si recorriste todo y eso no apareció. Lo que entró mientras contabas y lo que tiene otro control abierto quedan.',
-            ...otros.map(loQueTiene),
+            ...abiertos.map(loQueTiene),
           ].join(' ')}
           checked={sinContarEnCero}
           onChange={(evento) => setSinContarEnCero(evento.currentTarget.checked)}
@@ -97,7 +112,7 @@ export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alC
   );
 }
 
-const loQueTiene = ({ nombre, creado, contados }: OtroRecuento) =>
+const loQueTiene = ({ nombre, creado, contados }: OtrosRecuentos['abiertos'][number]) =>
   `${nombre}, abierto el ${diaDelMes(creado)}, tiene ${cuantosProductos(contados)} ${segunCuantos(contados, 'contado')}.`;
 
 interface PropsDuda {
