@@ -74,6 +74,9 @@ export const CAMPOS_COMPRA_IMPORTADA = {
 
 export type CampoCompraImportada = keyof typeof CAMPOS_COMPRA_IMPORTADA;
 
+/** The one field that may have several columns: "Dto 1 · Dto 2" come off one after the other. */
+export const EN_VARIAS_COLUMNAS: unknown = 'descuento' satisfies CampoCompraImportada;
+
 // --- Sums ----------------------------------------------------------------------------------------
 
 export const MAXIMO_RENGLONES_COMPRA = 500;

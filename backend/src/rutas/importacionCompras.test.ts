@@ -66,6 +66,9 @@ test('each row is read, omitted with its reason, or passed over; VAT comes after
     [null, 'B3', 'Arroz', 1, 7790070012345],
     [null, 'B4', null, 1, 'consultar'],
     [null, null, 'Sal', 1, -5],
+    [null, null, 'Aceite', '12+1', 100, 1200],
+    [null, null, 'Vino', -2, 100, -200],
+    [null, null, 'Harina', 0, 100, 0],
   ]);
   expect(analisis.renglones).toMatchObject([
     { fila: 2, cantidad: 2, costoCentavos: 90_000, multiplicador: 10, articulo: { como: 'barras' } },
@@ -78,6 +81,8 @@ test('each row is read, omitted with its reason, or passed over; VAT comes after
     '7 Arroz: no tiene precio.',
     '8 B4: no tiene precio.',
     '9 Sal: no tiene precio.',
+    '10 Aceite: no entendemos la cantidad "12+1".',
+    '11 Vino: no entendemos la cantidad "-2".',
   ]);
 
   const otraVez = (mapeo: unknown) =>

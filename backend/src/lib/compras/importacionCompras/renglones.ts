@@ -5,7 +5,7 @@ import { etiquetaVariante } from '#shared/productos.ts';
 import type { Celda } from '../../archivos/planilla/index.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { citar, codigoDeCelda, esSubtotal, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import { citar, codigoDeCelda, diceNada, esSubtotal, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, filasConDatos, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
 import { formaDeTitulo } from './encabezado.ts';
@@ -68,12 +68,18 @@ export function* leerRenglones(
   const conCifras = columnasDe(mapeo)
     .filter(([campo]) => CIFRAS.includes(campo))
     .map(([campo, indice]) => ({ indice, deDinero: DE_DINERO.includes(campo) }));
+  const deDescuento = columnasDe(mapeo).flatMap(([campo, indice]) => (campo === 'descuento' ? indice : []));
   const desde = hoja.filaEncabezado + 1;
   const cifras = yield* leerCifras(hoja.filas, desde, conCifras, decimales);
   function enFila(i: number): EnFila {
     const celda = (campo: CampoCompraImportada) => hoja.filas[i]?.[columnas.get(campo) ?? -1] ?? null;
     const cifra = (campo: CampoCompraImportada) => cifras.leer(columnas.get(campo) ?? -1, celda(campo));
-    return { fila: i + 1, celda, cifra };
+    return {
+      fila: i + 1,
+      celda,
+      cifra,
+      descuentos: deDescuento.map((indice) => hoja.filas[i]?.[indice] ?? null),
+    };
   }
 
   // Of a purchase's amounts nothing comes off.
@@ -93,6 +99,8 @@ interface EnFila {
   fila: number;
   celda(campo: CampoCompraImportada): Celda;
   cifra(campo: CampoCompraImportada): number;
+  /** Each comes off what the ones before it left. */
+  descuentos: readonly Celda[];
 }
 
 /** "Precio neto", "P. unit. c/dto": as the title is cleaned. */
@@ -113,9 +121,9 @@ function* faltaDescontar(
   return !YA_DESCONTADO.test(formaDeTitulo(hoja.titulos[columnas.get('costo') ?? -1]));
 }
 
-function loEscrito({ celda, cifra }: EnFila, lista: boolean): Escrito {
+function loEscrito({ cifra, descuentos }: EnFila, lista: boolean): Escrito {
   const [cuantos, precio, importe] = [cifra('cantidad'), cifra('costo'), cifra('subtotal')];
-  const queda = quedaTras(celda('descuento'));
+  const queda = descuentos.reduce<number>((resto, descuento) => resto * quedaTras(descuento), 1);
   // What a list says beside a price with its discount is what is left of it: "Lista · Dto 1 · Dto 2 · Neto".
   const cantidad = lista && queda < 1 && Number.isNaN(cuantos) ? 1 : cuantos;
   // Nothing is owed for a list: its only amount is a price.
@@ -147,7 +155,7 @@ function leerRenglon(
   sumarIva: boolean,
   restarDescuento: boolean,
 ): RenglonLeido | string | undefined {
-  const { fila, celda, cifra } = enFila;
+  const { fila, celda, cifra, descuentos } = enFila;
   const codigoBarras = limpiarCodigoProveedor(codigoDeCelda(celda('codigoBarras')));
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
@@ -155,13 +163,18 @@ function leerRenglon(
   if ([nombres.descripcion, codigoProveedor, codigoBarras].some(esTotal)) return undefined;
   const escrito = loEscrito(enFila, lista);
   const cantidad = lista ? 1 : escrito.cantidad;
-  if (!hayCantidad(cantidad))
-    return codigo ? `${nombres.descripcion || 'Renglón'}: no tiene cantidad.` : undefined;
   const descripcion = nombres.descripcion || codigo;
   if (!descripcion) return undefined;
+  if (!hayCantidad(cantidad)) {
+    // "12+1", or what went back. A heading says nothing there.
+    const dicha = textoDeCelda(celda('cantidad'), 40);
+    if (dicha && !diceNada(dicha) && redondear(cantidad) !== 0)
+      return `${descripcion}: no entendemos la cantidad ${citar(dicha)}.`;
+    return codigo ? `${descripcion}: no tiene cantidad.` : undefined;
+  }
 
-  const seEntiende = !Number.isNaN(escrito.queda);
-  const pesos = precioDe(escrito, restarDescuento && seEntiende);
+  const raro = descuentos.find((descuento) => Number.isNaN(quedaTras(descuento)));
+  const pesos = precioDe(escrito, restarDescuento && raro === undefined);
   const conIva = sumarIva ? pesos * 1.21 : pesos;
   const costoCentavos = precioPosible(conIva);
   if (costoCentavos === undefined) return `${descripcion}: no tiene precio.`;
@@ -170,7 +183,7 @@ function leerRenglon(
   const sugeridoCentavos = precioPosible(cifra('sugerido'));
   const sePuedeControlar = escrito.cantidad > 0 && !Number.isNaN(escrito.importe);
   const avisos = [
-    restarDescuento && !seEntiende && `No entendemos el descuento ${citar(celda('descuento'))}: va sin él.`,
+    restarDescuento && raro !== undefined && `No entendemos el descuento ${citar(raro)}: va sin él.`,
     sePuedeControlar && !da(escrito, pesos) && !da(escrito, conIva) && decirQueNoDa(escrito, pesos),
   ].filter(Boolean);
   return {

@@ -562,6 +562,24 @@ test.each<[string, Fila[], string[]]>([
     ['8550', '90', '100 No entendemos el descuento "2x1": va sin él.'],
   ],
   [
+    'off a list price, in a column for each',
+    [
+      ['Descripción', 'Cant', 'Precio', 'Dto', 'Dto 2', 'Dto 3', 'Importe'],
+      ['Alfajor', 10, 10_000, 10, 5, 2, 83_790],
+      ['Turrón', 2, 100, '10 %', '-', null, 180],
+      ['Chicle', 3, 100, 10, 'ver', null, 300],
+    ],
+    ['8379', '90', '100 No entendemos el descuento "ver": va sin él.'],
+  ],
+  [
+    'of which only the person knows the one that they get',
+    [
+      ['Descripción', 'Cant', 'Precio', 'Dto 30 días', 'Dto 60 días'],
+      ['Alfajor', 10, 10_000, 10, 5],
+    ],
+    ['9000'],
+  ],
+  [
     'that the price has already, as the amounts tell',
     [
       ['Detalle', 'Cant. pedida', 'Cant. entregada', 'Precio', 'Dto', 'Importe'],
@@ -624,7 +642,7 @@ test.each<[string, Fila[], string[]]>([
   );
 });
 
-test('a price list tells by its net prices whether its discount comes off, and where it has more than one', async () => {
+test('a price list tells by its net prices whether its discounts come off', async () => {
   const db = comercio('ferreteria');
   const [nombre, bytes] = xlsx([
     ['Código', 'Descripción', 'Precio Lista', 'Dto 1', 'Dto 2', 'Neto'],
@@ -636,7 +654,7 @@ test('a price list tells by its net prices whether its discount comes off, and w
   const leida = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
   expect(leida.renglones.map((r) => [r.costoCentavos / 100, r.aviso])).toEqual([
     [9000, undefined],
-    [7200, '1 × $ 7.200,00 son $ 7.200,00, y el importe dice $ 6.840,00.'],
+    [6840, undefined],
     [500, undefined],
   ]);
 });

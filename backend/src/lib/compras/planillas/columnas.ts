@@ -1,3 +1,4 @@
+import { EN_VARIAS_COLUMNAS } from '#shared/compras.ts';
 import { normalizarBusqueda, texto } from '#shared/formato.ts';
 import { type Celda, FILAS_DE_TITULOS, type Fila } from '../../archivos/planilla/index.ts';
 import { campos } from '../../nucleo/entrada.ts';
@@ -5,7 +6,7 @@ import { celdaVacia } from './celdas.ts';
 
 /** Which column of somebody else's sheet holds what. */
 
-/** From a column's index to its field. No field has two columns. */
+/** From a column's index to its field. Only `EN_VARIAS_COLUMNAS` has more than one. */
 export type Mapeo<Campo extends string> = Record<number, Campo | null>;
 
 /**
@@ -27,7 +28,8 @@ export const TITULOS_DE_BARRAS = ['codigo de barras', 'codigo de barra', 'cod de
 
 // biome-ignore format: the same
 export const TITULOS_DE_DESCUENTO = ['descuento', 'desc %', 'bonificacion', 'bonif', 'dto', 'dto %', 'bonif %',
-  'descuento %', 'desc', '% desc', '% descuento', '% bonif', '% bonificacion', '% dto', 'dto 1', 'dto1', 'dto 2', 'dto2'];
+  'descuento %', 'desc', '% desc', '% descuento', '% bonif', '% bonificacion', '% dto', 'dto 1', 'dto1', 'dto 2', 'dto2',
+  'dto 3', 'dto3'];
 
 /** "Cód. de barras" is "cod de barras". */
 export function limpiarEncabezado(celda: unknown, sobra = /[^a-z0-9]+/g): string {
@@ -39,7 +41,7 @@ const DICE_OTRA_COSA = /^(cant|unid|uds)\w* (por|x) |\b(anterior|ant|viej[oa])\b
 
 const NUEVO = / ?\bnuev[oa]\b/;
 
-/** Each title takes the field that it names; of several, the first one. */
+/** Each title takes the field that it names; of several, the first one, or all that go on with it. */
 export function repartirTitulos<Campo extends string>(
   titulos: readonly string[],
   sinonimos: Sinonimos<Campo>,
@@ -47,8 +49,17 @@ export function repartirTitulos<Campo extends string>(
   const mapeo: Mapeo<Campo> = Object.fromEntries(
     titulos.flatMap((titulo, indice) => (titulo ? [[indice, null]] : [])),
   );
-  for (const [campo, [primera = -1]] of columnasPosibles(titulos, sinonimos)) mapeo[primera] = campo;
+  for (const [campo, indices] of columnasPosibles(titulos, sinonimos))
+    for (const indice of campo === EN_VARIAS_COLUMNAS ? enSerie(titulos, indices) : indices.slice(0, 1))
+      mapeo[indice] = campo;
   return mapeo;
+}
+
+/** "Dto 1 · Dto 2", or "Dto · Dto 2". Of other titles, the first one. */
+function enSerie(titulos: readonly string[], indices: readonly number[]): number[] {
+  const sinNumero = (indice = -1) => titulos[indice]?.replace(/(?<!\d) ?\d(?= ?%?$)/, '');
+  const serie = indices.filter((indice) => sinNumero(indice) === sinNumero(indices[0]));
+  return serie.some((indice) => sinNumero(indice) !== titulos[indice]) ? serie : indices.slice(0, 1);
 }
 
 /** For each field that the clean titles name, the columns that may hold it: of old prices and new ones, the new. */
@@ -197,7 +208,7 @@ export function validarMapeo<Campo extends string>(
   for (let indice = 0; indice < columnas; indice++) {
     if (pedido[indice] === undefined) continue;
     mapeo[indice] = libres.get(pedido[indice]) ?? null;
-    libres.delete(pedido[indice]);
+    if (pedido[indice] !== EN_VARIAS_COLUMNAS) libres.delete(pedido[indice]);
   }
   return mapeo;
 }
