@@ -56,7 +56,8 @@ export const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
     ['telefono', SINONIMOS_TELEFONO, 'Teléfono'],
     ['documento', ['documento', 'dni', 'd n i', 'cuit', 'c u i t', 'cuil', 'c u i l', 'doc', 'nro documento', 'numero de documento', 'nro doc'], 'Documento o CUIT'],
     ['direccion', ['direccion', 'domicilio', 'calle', 'dir', 'direccion completa'], 'Dirección'],
-    ['saldo', ['saldo', 'saldo deudor', 'debe', '=debe', 'deuda', '=deuda', 'adeuda', '=adeuda', 'importe adeudado', 'lo que debe', 'cuenta', '=cuenta', 'fiado', '=fiado'], 'Lo que debe'],
+    ['saldo', ['saldo', 'saldo deudor', 'debe', '=debe', 'deuda', '=deuda', 'adeuda', '=adeuda', 'importe adeudado', 'lo que debe', 'cuenta', '=cuenta', 'fiado', '=fiado',
+      '=haber', '=deudor', '=acreedor'], 'Lo que debe'],
     ['notas', SINONIMOS_NOTAS, 'Notas'],
   ],
   proveedores: [

@@ -384,6 +384,12 @@ test.each<['productos' | 'lista' | 'clientes', string, string]>([
   ['productos', 'Código;Nombre;Costo;Precio lista', 'costo=Costo precio=Precio lista'],
   ['productos', 'Artículo;Descripción;Ult. Costo;Precio Vta.', 'costo=Ult. Costo precio=Precio Vta.'],
   ['productos', 'Código;Nombre;Precio;Stock anterior;Stock actual', 'precio=Precio stock=Stock actual'],
+  ['productos', 'Cod_Art;Nombre;PCompra;PVenta;Stk;Stk Min', 'costo=PCompra precio=PVenta stock=Stk'],
+  [
+    'productos',
+    'Artículo;Descripción;P. Compra;P. Vta.;Exist.',
+    'costo=P. Compra precio=P. Vta. stock=Exist.',
+  ],
   ['lista', 'Código;Descripción;Precio anterior;Nuevo precio', 'costo=Nuevo precio'],
   ['lista', 'Código;Descripción;Precio actual;Nuevo precio', 'costo=Nuevo precio'],
   ['lista', 'Código;Descripción;Lista nueva;Lista anterior', 'costo=Lista nueva'],
@@ -398,6 +404,8 @@ test.each<['productos' | 'lista' | 'clientes', string, string]>([
   ['clientes', 'Cuenta;Cliente;Saldo anterior;Debe;Haber;Saldo actual', 'saldo=Saldo actual'],
   ['clientes', 'Cliente;Compró;Pagó;Debe', 'saldo=Debe'],
   ['clientes', 'Cliente;Saldo al 30/9;Saldo al 31/10', 'saldo=¿?'],
+  // What was bought and what was paid: neither is owed.
+  ['clientes', 'Cliente;Debe;Haber', 'saldo=¿?'],
 ])('%s: "%s" is read as %s', async (que, titulos, dice) => {
   const db = comercio('ferreteria');
   const columnas = titulos.split(';');
