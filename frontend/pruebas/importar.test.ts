@@ -222,8 +222,8 @@ test('what a supplier brings for the first time is loaded from its row, and come
   const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/compras/archivo');
   await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
   await subir(pagina, [
-    ['Artículo', 'Cantidad', 'Precio'],
-    ['TARUGO 8MM X 50', 3, 1000],
+    ['Artículo', 'EAN', 'Cantidad', 'Precio'],
+    ['TARUGO 8MM X 50', '7790001000017', 3, 1000],
   ]);
   await fila(pagina, /TARUGO/).waitFor();
   await pulsar('Enter');
@@ -237,7 +237,13 @@ test('what a supplier brings for the first time is loaded from its row, and come
   await pulsar('Enter');
   await dice(fila(pagina, /TARUGO/)).toMatch(/Tarugo 8mm\s+Unido a mano\s+× 50\s+150/);
   expect((await comercio.dueno.get('/productos?q=tarugo')).cuerpo.productos).toMatchObject([
-    { nombre: 'Tarugo 8mm', costoCentavos: 2000, precioCentavos: 4500 },
+    {
+      nombre: 'Tarugo 8mm',
+      codigo: '7790001000017',
+      proveedor: 'Sur',
+      costoCentavos: 2000,
+      precioCentavos: 4500,
+    },
   ]);
 });
 

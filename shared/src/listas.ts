@@ -56,3 +56,6 @@ export function cuantoTrae(
 /** More than double or less than half: a box taken for a unit, most likely. */
 export const esCostoDudoso = (actual: number, nuevo: number) =>
   actual > 0 && (nuevo > actual * 2 || nuevo < actual / 2);
+
+/** What stands under "EAN" may be anything. */
+export const esCodigoDeBarras = (codigo: string | null): codigo is string => /^\d{8,14}$/.test(codigo ?? '');

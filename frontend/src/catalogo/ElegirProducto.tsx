@@ -47,7 +47,12 @@ interface Props<T, Como extends unknown[]> extends PropsDelCampo {
   /** What to mind when one that isn't there yet is loaded from here. */
   avisoAlCargar?: string | undefined;
   /** What is known of that one, and says more than the word that was searched for. */
-  yaSeSabe?: { nombre: string; costoCentavos?: number | null };
+  yaSeSabe?: {
+    nombre?: string;
+    codigo?: string | undefined;
+    costoCentavos?: number | null;
+    proveedor?: string;
+  };
   /** What else can be made of what was typed. */
   otra?(escrito: string): Omit<Opcion, 'clave'>;
 }
@@ -72,6 +77,7 @@ function Buscar({
 }: Props<ResumenProducto, ComoSeHallo> & { alLeer(leido: Leido, ...como: ComoSeHallo): unknown }) {
   const { decir, puede } = useSesion();
   const [nuevo, cargar] = useState<PorCargar | null>(null);
+  const { codigo: suCodigo, ...loQueSeSabe } = yaSeSabe ?? {};
   const carga = puede('productos', 'editar');
   const [veces, ponerVeces] = useState<Veces>();
   function sacar(): Veces {
@@ -124,8 +130,8 @@ function Buscar({
       />
       {nuevo && (
         <CargarProducto
-          codigo={nuevo.codigo}
-          inicial={{ ...yaSeSabe, nombre: yaSeSabe?.nombre || nuevo.nombre || '' }}
+          codigo={nuevo.codigo ?? suCodigo}
+          inicial={{ ...loQueSeSabe, nombre: yaSeSabe?.nombre || nuevo.nombre || '' }}
           desde={{
             aviso: avisoAlCargar,
             alCargar({ id }) {

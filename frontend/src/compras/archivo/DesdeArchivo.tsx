@@ -169,6 +169,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
           {abierto && (
             <Unir
               renglon={abierto}
+              proveedor={proveedor?.nombre ?? ''}
               articulo={abierto.articulo}
               multiplicador={abierto.multiplicador}
               sugerencias={abierto.sugerencias}

@@ -6,7 +6,7 @@ import { formatearDinero, juntar } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo, preguntarTalle } from '@/catalogo/ElegirProducto.tsx';
 import { leerFicha } from '@/catalogo/leer.ts';
-import { ElegirProveedor } from '@/compras/proveedores/ElegirProveedor.tsx';
+import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Celda, useCelda } from '@/nucleo/celda.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
@@ -57,6 +57,7 @@ interface Props {
 export function Editor({ titulo, borrador, conVencimiento = false, acciones, alSeguir, children }: Props) {
   const { decir } = useSesion();
   const { renglones, proveedorId, pedido, enDuda } = useCelda(borrador);
+  const proveedor = useProveedores().data?.find(({ id }) => id === proveedorId);
   const marco = useRef<HTMLDivElement>(null);
   const buscador = useRef<HTMLInputElement>(null);
   // A new object each time, so that scanning the same article again brings the focus back to it.
@@ -158,6 +159,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
               placeholder="Pasá el lector o buscá por nombre"
               alElegir={hacer.agregar}
               avisoAlCargar={AL_CARGAR}
+              yaSeSabe={{ proveedor: proveedor?.nombre ?? '' }}
             />
           </Group>
         </Group>

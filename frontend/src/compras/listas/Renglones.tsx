@@ -151,6 +151,7 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
       {abierto && (
         <UnirRenglon
           renglon={abierto}
+          proveedor={lista.proveedor}
           alUnir={() => {
             marcar([abierto], false);
             setAbierto(null);
@@ -198,12 +199,13 @@ function useRenglones(proveedorId: number, cuales: FiltroLista, buscar: string) 
 
 interface PropsUnir {
   renglon: RenglonLista;
+  proveedor: string;
   alUnir(): void;
   alSeparar(): unknown;
   alCerrar(): void;
 }
 
-function UnirRenglon({ renglon, alUnir, alSeparar, alCerrar }: PropsUnir) {
+function UnirRenglon({ renglon, proveedor, alUnir, alSeparar, alCerrar }: PropsUnir) {
   const { id, varianteId, articulo: nombre } = renglon;
   const sinTalle = renglon.sinTalle === 1;
   const articulo = varianteId !== null && nombre !== null ? { varianteId, nombre, sinTalle } : null;
@@ -222,6 +224,7 @@ function UnirRenglon({ renglon, alUnir, alSeparar, alCerrar }: PropsUnir) {
   return (
     <Unir
       renglon={renglon}
+      proveedor={proveedor}
       articulo={articulo}
       multiplicador={articulo ? renglon.multiplicador : multiplicadorSugerido(renglon.descripcion)}
       sugerencias={sugerencias ?? []}

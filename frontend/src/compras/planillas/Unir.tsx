@@ -4,7 +4,7 @@ import { useRef, useState } from 'react';
 import type { Articulo } from '#servidor/lib/compras/importacionCompras/catalogo.ts';
 import { nombreSugerido } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { cuantoTrae, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
+import { cuantoTrae, esCodigoDeBarras, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
 import type { Articulo as DelCatalogo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -31,7 +31,8 @@ export const delCatalogo = ({ variante, producto, nombre, sinTalle }: DelCatalog
 });
 
 interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
-  renglon: { descripcion: string; costoCentavos: number };
+  renglon: { descripcion: string; codigoBarras: string | null; costoCentavos: number };
+  proveedor: string;
   articulo: Elegido | null;
   multiplicador: number;
   sugerencias: readonly Articulo[];
@@ -46,6 +47,7 @@ interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
 /** Which article a supplier's row is, and how many of it come in each. */
 export function Unir({
   renglon,
+  proveedor,
   sugerencias,
   alUnir,
   alSeparar,
@@ -100,7 +102,12 @@ export function Unir({
         elegido={articulo?.nombre}
         avisoAlCargar={avisoAlCargar}
         sinTalle={sinTalle}
-        yaSeSabe={{ nombre: nombreSugerido(nombre), costoCentavos: costoCentavos || null }}
+        yaSeSabe={{
+          nombre: nombreSugerido(nombre),
+          codigo: esCodigoDeBarras(renglon.codigoBarras) ? renglon.codigoBarras : undefined,
+          costoCentavos: costoCentavos || null,
+          proveedor,
+        }}
         alElegir={(elegido) => elegir(delCatalogo(elegido))}
       />
       {!articulo && sugerencias.length > 0 && (

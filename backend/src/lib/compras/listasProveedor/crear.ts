@@ -1,7 +1,7 @@
 import { medidaQueTrae, nombreSugerido, unidadSugerida } from '#shared/compras.ts';
 import { cuantos, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
+import { esCodigoDeBarras, MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
 import { type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -273,4 +273,4 @@ function comoProducto({
 }
 
 const codigosDe = ({ codigoBarras: codigo }: VarianteACrear) =>
-  /^\d{8,14}$/.test(codigo ?? '') ? [{ codigo, tipo: 'barras' }] : [];
+  esCodigoDeBarras(codigo) ? [{ codigo, tipo: 'barras' }] : [];
