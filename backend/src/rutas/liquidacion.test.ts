@@ -60,8 +60,11 @@ test('no shop gives up the screen of a clearance that is running', async () => {
     });
   }
   expect((await usar('etiquetas', false)).estado).toBe(200);
-  await dueno.post('/liquidacion/terminar');
+  const fin = await dueno.post('/liquidacion/terminar');
   expect((await usar('variantes', false)).estado).toBe(200);
+  expect((await dueno.post(`/actividad/${fin.cambio}/deshacer`)).cuerpo.error.mensaje).toBe(
+    'No se puede deshacer: ya no usás las liquidaciones.',
+  );
 });
 
 test('who may see and run a clearance', async () => {

@@ -27,8 +27,10 @@ import { leerJson } from '../nucleo/ajustes.ts';
 import { type Deshacedor, enPieDespuesDe, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, idDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
 import { programarPeriodico } from '../nucleo/periodico.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
+import { leerRubro } from '../nucleo/rubro.ts';
 import { escribirPrecios } from './productos/precios.ts';
 import { tiposDe } from './stock.ts';
 
@@ -606,6 +608,12 @@ export const deshacerLiquidacion: Deshacedor = (db, { antes }) => {
 
 export const deshacerFinLiquidacion: Deshacedor = (db, { id: cambioId, antes }) => {
   const { id, saltados } = leerAntes(antes);
+  if (leerRubro(db) && !funcionesActivas(db).has('temporadas')) {
+    throw new ErrorUsuario(
+      'No se puede deshacer: ya no usás las liquidaciones.',
+      'Volvé a prenderlas en Configuración, en Funciones.',
+    );
+  }
   const enCurso = productosEnCurso(db);
   const otra = columna<number>(
     db,
