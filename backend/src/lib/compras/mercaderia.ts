@@ -90,7 +90,7 @@ export function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map
     const suelto = articuloSuelto(db, renglon);
     if (suelto) costos.set(suelto.productoId, Math.round(renglon.costoCentavos / suelto.cuantos));
   }
-  return conLosQueSiguen(db, costos, { compra: true });
+  return conLosQueSiguen(db, costos, 'compra');
 }
 
 /** The one article that a line is made of, through packs within packs, and how many of it. A kit has no such one. */

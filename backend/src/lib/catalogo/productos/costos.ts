@@ -39,9 +39,14 @@ const VUELTAS = 40;
 
 /**
  * Those costs with all that follow from them, before any is written. A pack that is given none costs what is inside.
- * What is sold loose keeps another cost that somebody gave it, unless its bag was bought: `compra`.
+ * Another cost that somebody gave to what is sold loose stays until its bag is bought. Where a change is taken back,
+ * that of a pack stays too: the change itself had left it.
  */
-export function conLosQueSiguen(db: Base, dados: Costos, { compra = false } = {}): Map<number, number> {
+export function conLosQueSiguen(
+  db: Base,
+  dados: Costos,
+  por: 'compra' | 'cambio' | 'vuelta',
+): Map<number, number> {
   const costos = new Map(dados);
   let cambiados = [...dados.keys()];
   for (let vuelta = 0; cambiados.length > 0 && vuelta < VUELTAS; vuelta++) {
@@ -51,8 +56,10 @@ export function conLosQueSiguen(db: Base, dados: Costos, { compra = false } = {}
       const [hecho] = partes;
       if (!hecho || (!hecho.esKit && dados.get(id))) continue;
       const costo = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
-      const tieneOtro = hecho.suelto && !compra && hecho.actual !== sumar(partes, (parte) => parte.costo);
-      if (tieneOtro || (costo === 0 && !hecho.esKit) || costo === (costos.get(id) ?? hecho.actual)) continue;
+      const conserva = hecho.suelto ? por !== 'compra' : por === 'vuelta' && !dados.has(id);
+      const tieneOtro = conserva && hecho.actual !== sumar(partes, (parte) => parte.costo);
+      if (!hecho.esKit && (tieneOtro || costo === 0)) continue;
+      if (costo === (costos.get(id) ?? hecho.actual)) continue;
       if (costo > PRECIO_MAXIMO) {
         throw new ErrorUsuario(
           `El costo de ${hecho.nombre} queda demasiado grande.`,

@@ -63,6 +63,7 @@ export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo
   const precios = conSusCostos(
     db,
     new Map(Array.from(nuevos, ([id, { costo, precio: normal }]) => [id, { costo, normal }])),
+    'cambio',
   );
   const antes = leerPrecios(db, [...precios.keys()]);
   escribir(db, precios);
@@ -152,17 +153,22 @@ export interface PrecioEscrito {
   hasta?: string | null;
 }
 
-/** With the costs that follow from theirs. */
+/** What takes a change back, or touches no cost. */
 export function escribirPrecios(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
-  escribir(db, conSusCostos(db, precios));
+  escribir(db, conSusCostos(db, precios, 'vuelta'));
 }
 
-function conSusCostos(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): Map<number, PrecioEscrito> {
+function conSusCostos(
+  db: Base,
+  precios: ReadonlyMap<number, PrecioEscrito>,
+  por: 'cambio' | 'vuelta',
+): Map<number, PrecioEscrito> {
   const dados = Array.from(precios).flatMap(([id, { costo }]): [number, number][] =>
     costo === undefined ? [] : [[id, costo]],
   );
   const todos = new Map(precios);
-  for (const [id, costo] of conLosQueSiguen(db, new Map(dados))) todos.set(id, { ...todos.get(id), costo });
+  for (const [id, costo] of conLosQueSiguen(db, new Map(dados), por))
+    todos.set(id, { ...todos.get(id), costo });
   return todos;
 }
 
