@@ -130,6 +130,9 @@ test('a used bike enters the stock with its sale, and once sold again keeps that
     'La bici usada que dejó el cliente (Playera roja) ya se vendió.',
   );
   await anular(reventa.id);
+  const conCasco = producto(db, 'Bici con casco', { kit: [{ varianteId, cantidad: 1 }] });
+  expect((await anular(venta.id)).cuerpo.error.mensaje).toBe('Todavía se usa en Bici con casco.');
+  await dueno.post(`/productos/${conCasco.id}/borrar`);
   const anulada = await anular(venta.id);
   expect([leerStock(db, varianteId), buscarIds(db, 'playera')]).toEqual([0, []]);
   await dueno.deshacer(anulada.cambio);

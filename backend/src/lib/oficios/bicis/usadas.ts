@@ -2,6 +2,7 @@ import { numeroDeCuadro } from '#shared/bicis.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, filas, sql } from '../../../db/sql.ts';
+import { controlarLoDeAdentro } from '../../catalogo/productos/adentro.ts';
 import { crearProducto } from '../../catalogo/productos/guardar.ts';
 import { activarProducto } from '../../catalogo/productos/historia.ts';
 import { leerStock, moverStock } from '../../catalogo/stock.ts';
@@ -77,6 +78,7 @@ export function usadasAlAnular(db: Base, ventaId: number, reaplicar: boolean, us
       referencia: `venta:${ventaId}`,
     });
     activarProducto(db, productoId, reaplicar);
+    controlarLoDeAdentro(db, productoId, reaplicar);
     ejecutar(db, sql`UPDATE bicis_usadas SET activo = ${reaplicar ? 1 : 0} WHERE id = ${id}`);
   }
 }
