@@ -567,8 +567,8 @@ test('a deposit that is left for an order on the ticket comes off it', async () 
 test('an order brings as much as it says, and the till asks for what only people know', async () => {
   const m = await mostrador('ferreteria', '/encargos');
   const { pagina, pulsar, teclear, dueno, dialogo } = m;
-  const traer = async (articulo: number, cantidad: string) => {
-    const datos = { cliente: 'Hugo Paz', descripcion: 'Lo suyo', producto_id: articulo, cantidad };
+  const traer = async (articulo: number, cantidad: string, descripcion = 'Lo suyo') => {
+    const datos = { cliente: 'Hugo Paz', descripcion, producto_id: articulo, cantidad };
     const { id } = (await dueno.post('/encargos', datos)).cuerpo;
     await pagina.goto(`${new URL('/vender', pagina.url())}?encargo=${id}`);
   };
@@ -578,6 +578,12 @@ test('an order brings as much as it says, and the till asks for what only people
   await dialogo.getByText('Trajiste').waitFor();
   await pulsar('Enter');
   await dice(m.caja).toContain('$ 60.000,00');
+  await traer(m.canilla.id, '', '10 canillas');
+  await dialogo.getByText('Trajiste').waitFor();
+  await pulsar('Enter');
+  await dice(dialogo).toContain('Encargó 10 canillas.');
+  await teclear('10\n');
+  await dice(m.caja).toContain('$ 200.000,00');
   await traer(m.jean.id, '2 cajas');
   await dialogo.getByText('Trajiste').waitFor();
   await pulsar('Enter');

@@ -15,7 +15,9 @@ export const encargos: Pasos<'encargo'> = {
     enLaVenta: (venta) => anticiposDe(venta, 'sena_encargo'),
     async leer(refId, venta) {
       const encargo = await leerEncargo(refId);
-      const { cliente, productoId, cantidad: pedido } = encargo;
+      const { cliente, productoId, cantidad, descripcion } = encargo;
+      // "10 martillos" may be all that was written.
+      const pedido = cantidad ?? (/^\d/.test(descripcion) ? descripcion : null);
       if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
       return {
         que: `el encargo de ${cliente}`,
