@@ -105,7 +105,16 @@ interface Contado {
   nombre: string;
   /** What it corrected: below zero it was missing. */
   neto: number;
+  empezo: 0 | 1;
 }
+
+/** What the count `r` did to a variant's stock. Its day spares reading all of the ledger. */
+export const loSuyo = (varianteId: Sql | number) => sql`
+  movimientos_stock WHERE variante_id = ${varianteId} AND fecha >= r.creado AND referencia = 'recuento:' || r.id`;
+
+/** Whether the shop began with the count `r` to keep it. */
+export const empezoConEl = (varianteId: Sql | number) => sql`
+  (SELECT ROUND(TOTAL(cantidad), 3) <> 0 FROM ${loSuyo(varianteId)} AND tipo <> 'recuento')`;
 
 /**
  * The first closed count that looked at the article after that instant, or found none of it: unless it had been seen before
@@ -116,7 +125,8 @@ const contadoDespues = (db: Base, varianteId: number, instante: string): Contado
     db,
     sql`SELECT r.id, r.nombre, COALESCE((
           SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
-          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto
+          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto,
+               ${empezoConEl(varianteId)} AS empezo
         FROM recuentos r
         LEFT JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
         WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
@@ -131,18 +141,21 @@ const contadoDespues = (db: Base, varianteId: number, instante: string): Contado
         ORDER BY r.cerrado LIMIT 1`,
   );
 
-/** Of what the count corrected, so much has its reason by now: what it took for lost wasn't, or more was. */
+/**
+ * Of what the count corrected, so much has its reason by now: what it took for lost wasn't, or more was. Where the stock
+ * began with it, it began with so much less, or more.
+ */
 function explicar(
   db: Base,
   varianteId: number,
-  { id, nombre, neto }: Contado,
+  { id, nombre, neto, empezo }: Contado,
   delta: number,
   usuarioId: number | null,
 ): void {
   const referencia = referenciaRecuento(id);
   const motivo = `Recuento: ${nombre} (ya estaba contado)`;
-  const causa: Causa = { tipo: 'recuento', motivo, usuarioId, referencia };
-  const faltaba = redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
+  const causa: Causa = { tipo: empezo ? 'inicial' : 'recuento', motivo, usuarioId, referencia };
+  const faltaba = empezo ? 0 : redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
   const sobraba = redondear(-delta - faltaba);
   if (faltaba !== 0) anotarPerdida(db, moverStock(db, varianteId, faltaba, causa).movimientoId, referencia);
   if (sobraba !== 0) moverStock(db, varianteId, sobraba, causa);

@@ -4,7 +4,7 @@ import { enElMomento } from '#pruebas/momento.ts';
 import type { Campos } from '#shared/tablas.ts';
 import { ajustarStock } from '../catalogo/cuantosHay.ts';
 import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
-import { loCorregido } from '../catalogo/recuentosCerrados.ts';
+import { diferenciasPorMes, loCorregido } from '../catalogo/recuentosCerrados.ts';
 import { leerStock, moverStock } from '../catalogo/stock.ts';
 import { lotesDelProducto } from '../catalogo/vencimientos.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
@@ -136,4 +136,22 @@ test('where several counts may have found a delivery, each is asked about by its
   expect(quePregunta()).toEqual([['Ayer', '12 Arroz']]);
   recibe(preguntas()[0]?.recuentoId);
   expect(stocks()).toEqual([29, 17, 17, 17]);
+});
+
+test('what the first count of an article found may have come with a delivery, which is neither there twice nor lost', async () => {
+  const db = baseConDueno();
+  const varianteId = unica(producto(db, 'Alfajor', { controlaStock: false, alPaso: true }));
+  const { id } = crearRecuento(db, {}, AUTOR);
+  contar(db, id, { varianteId, cantidad: 54 });
+  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+
+  const renglones = [{ varianteId, cantidad: 24, costoCentavos: 500 }];
+  expect(quizasYaContadas(db, renglones)).toMatchObject([{ recuentoId: id, sobraron: [{ cantidad: 54 }] }]);
+  const medio = 'transferencia';
+  const { cambioId } = recibirCompra(db, { renglones, medio, yaContadasEn: id }, AUTOR);
+  expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
+  deshacer(db, cambioId, AUTOR);
+  expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
+  // More than there was came afterwards.
+  expect(quizasYaContadas(db, [{ varianteId, cantidad: 60, costoCentavos: 500 }])).toEqual([]);
 });

@@ -25,7 +25,10 @@ export function quizasYaContadas(db: Base, valor: unknown): YaContadas[] {
     const halladas = contadas.filter((c) => c.sobraron > 0);
     const [primera] = halladas;
     // A whole delivery came at once, and of some of it a part may have been missing.
-    const esLaEntrega = halladas.some((h) => parecenLosMismos(h.sobraron, llegan.get(h.varianteId) ?? 0));
+    const esLaEntrega = halladas.some(({ varianteId, sobraron, empezo }) => {
+      const llega = llegan.get(varianteId) ?? 0;
+      return empezo ? sobraron >= llega : parecenLosMismos(sobraron, llega);
+    });
     if (!primera || !esLaEntrega) return [];
     const { recuento, contado } = primera;
     const sobraron = halladas.map(({ varianteId, sobraron: cantidad }) => {
