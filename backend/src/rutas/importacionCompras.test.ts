@@ -15,6 +15,7 @@ import type { Contestacion } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { herramientas } from '../db/herramientas.ts';
 import { m076 } from '../db/migraciones/m076-precios-de-antes.ts';
+import { m077 } from '../db/migraciones/m077-descuentos-en-cadena.ts';
 import type { Fila } from '../lib/archivos/planilla/index.ts';
 import { type AnalisisCompra, guardarFormato } from '../lib/compras/importacionCompras/analisis.ts';
 
@@ -117,6 +118,12 @@ test("what was remembered of a list by its old prices is read by its new ones, a
   expect(await recordado(['Detalle', 'Cant', 'Precio actual', 'Nuevo precio'], 2)).toEqual([12_100]);
   expect(await recordado(['Detalle', 'Cant', 'Precio anterior', 'Precio'], 2, norte)).toEqual([12_100]);
   expect(await recordado(['Detalle', 'Cant', 'Precio contado', 'Precio lista'], 2)).toEqual([9680]);
+
+  const titulos = ['Detalle', 'Cant', 'Precio', 'Bonif. 1', 'Bonif. 2'];
+  const deAntes = { 0: 'descripcion', 1: 'cantidad', 2: 'costo', 3: 'descuento', 4: null };
+  guardarFormato(db, proveedorId, titulos, deAntes, false);
+  m077.aplicar(db, herramientas(db));
+  expect(costosDe(await analizar([titulos, ['Yerba', 1, 100, 10, 5]]))).toEqual([8550]);
 });
 
 test('the model sheet reads itself, and an analysis lives half an hour from its last use', async () => {

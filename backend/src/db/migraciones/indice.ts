@@ -75,6 +75,7 @@ import { m073 } from './m073-sin-stock.ts';
 import { m074 } from './m074-sin-talle.ts';
 import { m075 } from './m075-costo-de-los-packs.ts';
 import { m076 } from './m076-precios-de-antes.ts';
+import { m077 } from './m077-descuentos-en-cadena.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -154,4 +155,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m074,
   m075,
   m076,
+  m077,
 ];
