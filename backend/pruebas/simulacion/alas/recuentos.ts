@@ -82,7 +82,9 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   const contadas = { frente: false, deposito: false };
   const hay = () => pilas.frente + pilas.deposito;
   const stockInicial = hay() + uno([0, 0, -2, 3]);
-  const datos = { nombre, categoriaNueva, precioCentavos: 100, stockInicial };
+  // Loaded in a hurry at the till, it keeps no stock until it is counted.
+  const conStock = uno([{ stockInicial }, { controlaStock: false, alPaso: true }]);
+  const datos = { nombre, categoriaNueva, precioCentavos: 100, ...conStock };
   const producto = crearProducto(db, datos, AUTOR, TODAS);
   const varianteId = producto.variantes[0]?.id ?? 0;
   const sinAnotar: (() => void)[] = [];
@@ -100,6 +102,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   let papel = {};
 
   const unMinuto = () => pasarDias(1 / 1440);
+  const lleva = () => dato(db, sql`SELECT controla_stock FROM productos WHERE id = ${producto.id}`) === 1;
   const hacerTodo = (pendientes: (() => void)[]) => {
     for (const hacer of pendientes.splice(0)) {
       unMinuto();
@@ -123,6 +126,8 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
     const cantidad = Math.min(uno([1, 2]), pilas.frente);
     if (cantidad === 0) return;
     pilas.frente -= cantidad;
+    // What was sold before anybody kept its stock took nothing that an annulment could put back.
+    const deLoContado = contadas.frente;
     const conLinea = uno([true, false]);
     const opciones = conLinea
       ? {}
@@ -132,7 +137,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
       const entrada = { items: Array.from({ length: cantidad }, () => ({ varianteId, cantidad: 1 })) };
       const importeCentavos = cuantoSale(db, entrada, opciones);
       const { id } = vender(db, { ...entrada, pagos: [{ medio: 'efectivo', importeCentavos }] }, opciones);
-      ventas.push({ id, cantidad });
+      if (deLoContado || lleva()) ventas.push({ id, cantidad });
     };
     if (conLinea) cobrar();
     else sinLinea.push(cobrar);
@@ -189,7 +194,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   }
 
   function rompe(): void {
-    if (pilas.frente === 0) return;
+    if (pilas.frente === 0 || !lleva()) return;
     pilas.frente--;
     anotarLuego(!contadas.frente, sinAnotar, () =>
       ajustarStock(db, varianteId, leerStock(db, varianteId) - 1, 'Rotura', AUTOR),

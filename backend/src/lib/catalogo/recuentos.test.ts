@@ -267,6 +267,26 @@ test('what an open count has stays, and is corrected, where it stands by now: in
   expect(hay()).toEqual([84, 0, 7, 3]);
 });
 
+test('what was sold since the hour of a paper is taken off it, also of what kept no stock until then', () => {
+  const { db, id, pasar, hace } = mientrasSeCuenta();
+  const alPaso = { precioCentavos: 100, controlaStock: false, alPaso: true };
+  const lata = unica(producto(db, 'Lata', alPaso));
+  const pack = unica(producto(db, 'Lata x 6', { ...alPaso, packVarianteId: lata, packCantidad: 6 }));
+  pasar(() => venderYerba(db, lata, 5));
+  const empezado = pasar(() => hace(0));
+  pasar(() => venderYerba(db, lata, 3));
+  const { id: deUnPack } = pasar(() => venderYerba(db, pack, 1));
+  for (const _ of [1, 2]) {
+    pasar(() => contar(db, id, { varianteId: lata, cantidad: 40, modo: 'fijar', empezado }));
+    quitarContado(db, id, lata);
+  }
+  pasar(() => contar(db, id, { varianteId: lata, cantidad: 40, modo: 'fijar', empezado }));
+  pasar(() => aplicar(db, id, { conMovido: true }));
+  expect(leerStock(db, lata)).toBe(31);
+  anularVenta(db, deUnPack, '', AUTOR);
+  expect(leerStock(db, lata)).toBe(37);
+});
+
 test('a count that was left open corrects nothing that a later one found', async () => {
   const { db, id, varianteId, cuenta, pasar, vende } = mientrasSeCuenta();
   const azucar = unica(producto(db, 'Azúcar', { stockInicial: 5 }));

@@ -61,6 +61,7 @@ import {
   referenciaRecuento,
 } from './stock.ts';
 import { CODIGO, nombreVariante, precioDeVariante } from './variantes.ts';
+import { anotarLoVendidoDesde } from './vendido.ts';
 
 /** Stock counts ("control de stock"): what is really on the shelves, and then the stock corrected to it. */
 
@@ -333,6 +334,10 @@ export function anotarContado(
   controlarStockMaximo(contado, REVISAR_CONTADO);
   if (!llevaba) seguirlo(db, id, varianteId);
   const { empezado, desde, afuera } = antes ?? alContar(db, varianteId, datos.empezado);
+  // It is typed later: nobody followed what keeps no stock until then.
+  if (!llevaba && empezado && !estaVacio(datos.empezado) && !llevaSuStock(db, varianteId)) {
+    anotarLoVendidoDesde(db, varianteId, empezado);
+  }
   // Replaced and not updated: the new row is the newest one even within a millisecond.
   ejecutar(
     db,
@@ -349,6 +354,12 @@ function seguirlo(db: Base, id: number, varianteId: number): void {
         VALUES (${id}, ${varianteId}, 0, '')`,
   );
 }
+
+const llevaSuStock = (db: Base, varianteId: number) =>
+  dato(
+    db,
+    sql`SELECT p.controla_stock FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  ) === 1;
 
 interface AlContar {
   empezado: string | null;

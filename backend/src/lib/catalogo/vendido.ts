@@ -1,6 +1,8 @@
 import type { Base } from '../../db/conexion.ts';
-import { columna, dato, filas, type Sql, sql } from '../../db/sql.ts';
+import { columna, dato, ejecutar, filas, type Sql, sql } from '../../db/sql.ts';
 import { type Periodo, SIEMPRE, tramosDeVentas } from '../nucleo/respiro.ts';
+import { salidasDeStock } from './salidas.ts';
+import { type Causa, moverStock } from './stock.ts';
 
 /**
  * What the sales that stand have taken, and what came back in them. Since an instant they may be very many, so those are
@@ -64,3 +66,50 @@ export async function salieronAdentro(db: Base, periodo: Periodo): Promise<Set<n
 const renglonesDe = ({ desde, hasta }: Periodo) => sql`
   ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
   WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND v.estado = 'cerrada'`;
+
+/**
+ * What was sold since that instant of a variant whose stock is followed only from now on, by itself or in a pack or a kit,
+ * enters the ledger as if it had been followed already. Works are delivered by notes of their own.
+ */
+export function anotarLoVendidoDesde(db: Base, varianteId: number, desde: string): void {
+  const renglones = filas<Vendido>(
+    db,
+    sql`SELECT i.id, i.variante_id AS varianteId, i.cantidad, v.id AS venta, v.numero, v.fecha, v.estado
+        FROM ventas v CROSS JOIN venta_items i ON i.venta_id = v.id JOIN productos p ON p.id = i.producto_id
+        WHERE v.fecha >= ${desde} AND i.stock_variante_id IS NULL
+          AND (i.variante_id = ${varianteId} OR p.es_kit = 1 OR p.pack_variante_id IS NOT NULL)
+          AND i.sin_entregar = 0 AND i.perdida IS NULL AND i.prueba_item_id IS NULL AND i.sena_item_id IS NULL
+          AND NOT EXISTS (SELECT 1 FROM obras WHERE venta_id = v.id)
+          AND NOT EXISTS (
+            SELECT 1 FROM venta_item_componentes WHERE venta_item_id = i.id AND variante_id = ${varianteId})`,
+  );
+  for (const { id, venta, numero, fecha, estado, ...renglon } of renglones) {
+    const salidas = salidasDeStock(db, renglon.varianteId, renglon.cantidad);
+    for (const { cantidad } of salidas.filter((s) => s.varianteId === varianteId)) {
+      const causa: Causa = {
+        tipo: cantidad > 0 ? 'venta' : 'devolucion',
+        motivo: `Venta N.º ${numero}`,
+        usuarioId: null,
+        referencia: `venta:${venta}`,
+        ocurrio: fecha,
+      };
+      // One that was annulled may be taken up again.
+      if (estado === 'cerrada') moverStock(db, varianteId, -cantidad, causa);
+      ejecutar(
+        db,
+        sql`INSERT INTO venta_item_componentes (venta_item_id, variante_id, cantidad)
+            VALUES (${id}, ${varianteId}, ${cantidad})`,
+      );
+    }
+  }
+}
+
+interface Vendido {
+  id: number;
+  varianteId: number;
+  cantidad: number;
+  venta: number;
+  numero: number;
+  fecha: string;
+  estado: string;
+}
