@@ -30,7 +30,7 @@ export const movidoDespues = ({ movido, dudoso = 0 }: LoContado, yaEstaba = fals
   yaEstaba ? movido : redondear(movido + dudoso);
 
 /** Whether to ask that: the count found about as many too many, or missing, as were entered afterwards. */
-export const parecenLosMismos = (hallados: number, anotados: number) =>
+const parecenLosMismos = (hallados: number, anotados: number) =>
   Math.abs(hallados - anotados) * 2 < Math.abs(anotados);
 
 export const quizasYaEstaba = (item: LoContado) =>

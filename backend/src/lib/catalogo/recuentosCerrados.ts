@@ -2,7 +2,7 @@ import { haceDias } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
-import { empezoConEl, loSuyo, referenciaRecuento } from './stock.ts';
+import { loSuyo, referenciaRecuento } from './stock.ts';
 
 /** What stock counts found once they were closed. */
 
@@ -56,9 +56,8 @@ interface ContadoHacePoco {
   recuentoId: number;
   recuento: string;
   varianteId: number;
-  /** How many too many there were; all of them, where nobody had kept its stock until then: `empezo`. */
+  /** How many too many there were; all of them, where nobody had kept its stock until then. */
   sobraron: number;
-  empezo: 0 | 1;
   /** When somebody began to count it. */
   contado: string;
 }
@@ -68,8 +67,7 @@ export function contadoHacePoco(db: Base, varianteIds: readonly number[]): Conta
   return filas(
     db,
     sql`SELECT r.id AS recuentoId, r.nombre AS recuento, i.variante_id AS varianteId, i.empezado AS contado, (
-               SELECT ROUND(TOTAL(cantidad), 3) FROM ${loSuyo(sql`i.variante_id`)}) AS sobraron,
-               ${empezoConEl(sql`i.variante_id`)} AS empezo
+               SELECT ROUND(TOTAL(cantidad), 3) FROM ${loSuyo(sql`i.variante_id`)}) AS sobraron
         FROM recuentos r
         CROSS JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id IN ${conjunto(varianteIds)}
         WHERE r.estado = 'aplicado' AND r.cerrado >= ${haceDias(DIAS_SIN_CARGAR)}

@@ -113,7 +113,7 @@ export const loSuyo = (varianteId: Sql | number) => sql`
   movimientos_stock WHERE variante_id = ${varianteId} AND fecha >= r.creado AND referencia = 'recuento:' || r.id`;
 
 /** Whether the shop began with the count `r` to keep it. */
-export const empezoConEl = (varianteId: Sql | number) => sql`
+const empezoConEl = (varianteId: Sql | number) => sql`
   (SELECT ROUND(TOTAL(cantidad), 3) <> 0 FROM ${loSuyo(varianteId)} AND tipo <> 'recuento')`;
 
 /**

@@ -46,7 +46,7 @@ function local(stockInicial: number) {
 test('goods that a count found on the shelf are there once, and are asked about until they are entered', () => {
   const { db, stock, lotes, cuenta, pregunta, recibe, vende } = local(9);
   const { corrigio, cambioId, yaEstaban } = cuenta(32);
-  expect([pregunta(2), pregunta(1), pregunta(5)]).toEqual([[['Yerba', 23]], [], []]);
+  expect([pregunta(2), pregunta(1), pregunta(5)]).toEqual([[['Yerba', 23]], [['Yerba', 23]], []]);
 
   const { cambioId: compra } = recibe(2, yaEstaban);
   expect([stock(), lotes(), corrigio(), pregunta(2)]).toEqual([32, [24], -1, []]);
@@ -61,15 +61,18 @@ test('goods that a count found on the shelf are there once, and are asked about 
   deshacer(db, cambioId, AUTOR);
   expect(stock()).toBe(33);
 
-  cuenta(57);
-  vende(50);
-  expect(pregunta(2)).toEqual([['Yerba', 24]]);
+  const { yaEstaban: estabanLasDos } = cuenta(33 + 48);
+  vende(60);
+  for (const sobran of [48, 24]) {
+    expect(pregunta(2)).toEqual([['Yerba', sobran]]);
+    recibe(2, estabanLasDos);
+  }
+  expect([stock(), pregunta(2)]).toEqual([21, []]);
 });
 
 test('what arrives after a count comes on top, and what was missing stays missing when it is entered anew', () => {
   const primero = local(0);
   primero.cuenta(30);
-  expect(primero.pregunta(1)).toEqual([]);
   primero.recibe(1);
   expect(primero.stock()).toBe(42);
   // Each count by itself.
@@ -152,6 +155,6 @@ test('what the first count of an article found may have come with a delivery, wh
   expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
   deshacer(db, cambioId, AUTOR);
   expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
-  // More than there was came afterwards.
-  expect(quizasYaContadas(db, [{ varianteId, cantidad: 60, costoCentavos: 500 }])).toEqual([]);
+  // Much more than there was came afterwards.
+  expect(quizasYaContadas(db, [{ varianteId, cantidad: 120, costoCentavos: 500 }])).toEqual([]);
 });

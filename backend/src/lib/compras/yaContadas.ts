@@ -1,5 +1,4 @@
 import type { Unidad } from '#shared/productos.ts';
-import { parecenLosMismos } from '#shared/recuentos.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { contadoHacePoco } from '../catalogo/recuentosCerrados.ts';
@@ -24,12 +23,9 @@ export function quizasYaContadas(db: Base, valor: unknown): YaContadas[] {
   return [...porRecuento(db, llegan)].flatMap(([recuentoId, contadas]) => {
     const halladas = contadas.filter((c) => c.sobraron > 0);
     const [primera] = halladas;
-    // A whole delivery came at once, and of some of it a part may have been missing.
-    const esLaEntrega = halladas.some(({ varianteId, sobraron, empezo }) => {
-      const llega = llegan.get(varianteId) ?? 0;
-      return empezo ? sobraron >= llega : parecenLosMismos(sobraron, llega);
-    });
-    if (!primera || !esLaEntrega) return [];
+    // It came at once. Of some of it a part may have been missing, and other deliveries may have stood there too.
+    const puedeSer = halladas.some((h) => h.sobraron * 2 > (llegan.get(h.varianteId) ?? 0));
+    if (!primera || !puedeSer) return [];
     const { recuento, contado } = primera;
     const sobraron = halladas.map(({ varianteId, sobraron: cantidad }) => {
       const { etiqueta: nombre, unidad } = nombreVariante(db, varianteId);
@@ -56,7 +52,7 @@ const porRecuento = (db: Base, llegan: ReadonlyMap<number, number>) =>
 /** How much, by variant. */
 function loQueEntra(db: Base, renglones: readonly RenglonValido[]): Map<number, number> {
   const entradas = agruparPor(
-    renglones.flatMap((r) => entradasDe(db, r)),
+    renglones.filter((r) => r.cantidad > 0).flatMap((r) => entradasDe(db, r)),
     (s) => s.varianteId,
   );
   return new Map(Array.from(entradas, ([id, suyas]) => [id, sumarPor(suyas, (s) => s.cantidad)]));
