@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
-import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, causa, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import type { Base } from '../../db/conexion.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { cargarLeido, hojaRecuento, resolverRecuento } from './hojaRecuento.ts';
+import { crearDesdeCaja } from './productos/desdeCaja.ts';
+import { obtenerProducto } from './productos/ficha.ts';
 import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
-import { contar, crearRecuento, detalleRecuento } from './recuentos.ts';
+import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from './recuentos.ts';
+import { leerStock, moverStock } from './stock.ts';
 
 const abrir = (db: Base, datos: Campos = {}) => crearRecuento(db, datos, AUTOR).id;
 const renglones = (db: Base, id: number) => hojaRecuento(db, id).renglones.map((r) => [r.numero, r.nombre]);
@@ -73,6 +76,25 @@ function conHoja() {
   const numero = (nombre: string) => numeros.get(nombre);
   return { db, id, remera, cafe, yerba, numero };
 }
+
+test('what was loaded at the till is on the sheet, and stays untouched until somebody counts it', async () => {
+  const db = baseConDueno();
+  const { id: productoId, variantes } = crearDesdeCaja(
+    db,
+    { nombre: 'Turrón', precioCentavos: 300 },
+    AUTOR,
+    TODAS,
+  );
+  const varianteId = variantes[0]?.id ?? 0;
+  moverStock(db, varianteId, 24, causa('compra'));
+  const { id } = crearRecuento(db, {}, AUTOR);
+  expect(renglones(db, id)).toEqual([[1, 'Turrón']]);
+  expect(await detalleRecuento(db, id)).toMatchObject({ sinContar: 1, items: [{ empieza: true }] });
+
+  contar(db, id, { varianteId: unica(producto(db, 'Yerba')), cantidad: 1 });
+  aplicarRecuento(db, id, { conMovido: true, sinContarEnCero: true }, AUTOR);
+  expect([leerStock(db, varianteId), obtenerProducto(db, productoId).controlaStock]).toEqual([24, false]);
+});
 
 test('a written line is matched by its number, its code, what it meant before, and its name, in that order', async () => {
   const { db, id, remera, cafe, yerba, numero } = conHoja();

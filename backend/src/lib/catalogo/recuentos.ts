@@ -279,9 +279,14 @@ function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
   };
 }
 
-/** What has stock that can be counted. What stands without a size, where the product has them, only while there is some. */
+/**
+ * What has stock that can be counted, or may have: of what was loaded at the till nobody has decided it yet. What stands
+ * without a size, where the product has them, only while there is some.
+ */
 export const SE_CUENTA = sql`
-  v.activo = 1 AND p.activo = 1 AND p.controla_stock = 1 AND (v.stock <> 0 OR ${VARIANTE_DICHA} = v.id)`;
+  v.activo = 1 AND p.activo = 1
+  AND (p.controla_stock = 1 OR (p.para_completar = 1 AND p.es_kit = 0 AND p.pack_variante_id IS NULL))
+  AND (v.stock <> 0 OR ${VARIANTE_DICHA} = v.id)`;
 
 export const ORDEN_DE_GONDOLA = sql`${alfabetico(sql`p.nombre`)}, v.talle, v.color, v.id`;
 
@@ -549,7 +554,7 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
     db,
     sql`(otro.estado = 'abierto' OR otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado})`,
   );
-  const nadie = sql`${sinContar(recuento)} AND v.stock <> 0
+  const nadie = sql`${sinContar(recuento)} AND p.controla_stock = 1 AND v.stock <> 0
     AND v.id NOT IN ${conjunto(deOtros.map((c) => c.varianteId))}`;
   const afuera = loQueEstaAfuera(db);
   const entro = conMovido ? entroDesde(db, recuento.creado, nadie) : undefined;
