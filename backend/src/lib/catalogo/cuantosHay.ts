@@ -205,14 +205,23 @@ function sacarDeLosSinTalle(
   return hastaAhora(db, seguido);
 }
 
-/** The product became a pack or a kit: what there was of it is there as what is inside. */
-export function contarLoDeAdentro(db: Base, productoId: number, usuarioId: number): Seguido {
+/**
+ * The product became a pack or a kit: what there was of it is there as what is inside. Where nobody kept its stock, what
+ * was delivered says nothing of that.
+ */
+export function contarLoDeAdentro(
+  db: Base,
+  productoId: number,
+  llevaba: boolean,
+  usuarioId: number,
+): Seguido {
   const seguido = nada();
   const causa = porSuFicha(productoId, 'Ahora se cuenta por lo que trae', usuarioId);
   for (const id of variantesDe(db, productoId)) {
     const hay = leerStock(db, id);
-    const adentro = hay > 0 ? salidasDeStock(db, id, hay) : [];
-    if (hay < 0) fijar(db, seguido, id, 0, causa);
+    const adentro = llevaba && hay > 0 ? salidasDeStock(db, id, hay) : [];
+    if (!llevaba) seguido.lotes.push(...lotesDeLaVariante(db, id).flatMap((l) => (l.queda > 0 ? l.id : [])));
+    if (hay < 0 || !llevaba) fijar(db, seguido, id, 0, causa);
     else if (adentro.length > 0) traspasar(db, seguido, id, hay, adentro, causa);
   }
   return hastaAhora(db, seguido);

@@ -56,7 +56,9 @@ export function conLosQueSiguen(
       const [hecho] = partes;
       if (!hecho || (!hecho.esKit && dados.get(id))) continue;
       const costo = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
-      const conserva = hecho.suelto ? por !== 'compra' : por === 'vuelta' && !dados.has(id);
+      const conserva = hecho.suelto
+        ? por !== 'compra' && hecho.actual > 0
+        : por === 'vuelta' && !dados.has(id);
       const tieneOtro = conserva && hecho.actual !== sumar(partes, (parte) => parte.costo);
       if (!hecho.esKit && (tieneOtro || costo === 0)) continue;
       if (costo === (costos.get(id) ?? hecho.actual)) continue;
@@ -73,7 +75,10 @@ export function conLosQueSiguen(
   return costos;
 }
 
-/** Whether it costs what it is made of: a kit does, and a pack unless that costs nothing or the pack was bought since. */
+/**
+ * Whether it costs what it is made of: a kit does, a pack unless that costs nothing or the pack was bought since, and what
+ * is sold loose unless it has a cost.
+ */
 export function loDicenSusPartes(db: Base, productoId: number): boolean {
   const comprado = (id: Sql) => sql`(
     SELECT MAX(c.recibida) FROM compra_items i JOIN compras c ON c.id = i.compra_id AND c.estado = 'recibida'
@@ -81,7 +86,8 @@ export function loDicenSusPartes(db: Base, productoId: number): boolean {
   const loDicen = sql`
     SELECT 1 FROM productos p
     LEFT JOIN variantes v ON v.id = p.pack_variante_id LEFT JOIN productos adentro ON adentro.id = v.producto_id
-    WHERE p.id = ${productoId} AND (p.es_kit = 1 OR (adentro.costo_centavos > 0
+    WHERE p.id = ${productoId} AND (p.es_kit = 1 OR (p.suelto_de_variante_id IS NOT NULL AND p.costo_centavos = 0)
+      OR (adentro.costo_centavos > 0
       AND COALESCE(${comprado(sql`p.id`)}, '') <= COALESCE(${comprado(sql`adentro.id`)}, '')))`;
   return dato(db, loDicen) !== undefined;
 }

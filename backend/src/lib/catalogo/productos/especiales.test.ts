@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { dato, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
-import { leerStock, moverStock } from '../stock.ts';
+import { agregarLote, leerStock, moverStock } from '../stock.ts';
+import { lotesDelProducto } from '../vencimientos.ts';
 import { abrirBolsa } from './bolsas.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { cambiarActivo, modificarProducto } from './guardar.ts';
@@ -117,6 +118,26 @@ test('what is sold loose follows the cost of its bag, and its undo, unless it ha
   expect(costos()).toEqual([3000, 2500]);
   deshacer(db, ultimoCambio(db), AUTOR);
   expect(costos()).toEqual([2000, 2500]);
+});
+
+test('what was sold for weeks before it was tied to its bag or its units costs what they do, and leaves no ghosts', () => {
+  const db = baseConDueno();
+  const bolsa = producto(db, 'Bolsa', { costoCentavos: 30_000 });
+  const alPaso = { controlaStock: false, alPaso: true };
+  const suelto = producto(db, 'Suelto', { unidad: 'kg', ...alPaso });
+  const deLaBolsa = { sueltoDeVarianteId: unica(bolsa), sueltoCantidad: 15 };
+  expect(modificarProducto(db, suelto.id, deLaBolsa, AUTOR, TODAS).costoCentavos).toBe(2000);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(obtenerProducto(db, suelto.id).costoCentavos).toBe(0);
+
+  const yogur = producto(db, 'Yogur', { stockInicial: 8 });
+  const pack = producto(db, 'Yogur x 4', alPaso);
+  agregarLote(db, unica(pack), '2999-01-01', 3, AUTOR);
+  const quedan = () => [leerStock(db, unica(yogur)), lotesDelProducto(db, pack.id).map((l) => l.queda)];
+  modificarProducto(db, pack.id, { packVarianteId: unica(yogur), packCantidad: 4 }, AUTOR, TODAS);
+  expect(quedan()).toEqual([8, [0]]);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(quedan()).toEqual([8, [3]]);
 });
 
 test('the special kinds refuse what can never work', () => {

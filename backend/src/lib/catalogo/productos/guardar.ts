@@ -358,9 +358,13 @@ interface Guardado {
 }
 
 /** What it costs, and what costs follow: as somebody typed it, or of one that was put together anew, as its parts tell. */
-function cambiarCosto(db: Base, id: number, { costoCentavos, kit, packVarianteId }: DatosProducto) {
+function cambiarCosto(
+  db: Base,
+  id: number,
+  { costoCentavos, kit, packVarianteId, sueltoDeVarianteId }: DatosProducto,
+) {
   const escrito = costoCentavos === undefined ? undefined : dinero(costoCentavos, 'el precio de compra');
-  const seArmo = (kit || packVarianteId) && loDicenSusPartes(db, id) ? 0 : undefined;
+  const seArmo = (kit || packVarianteId || sueltoDeVarianteId) && loDicenSusPartes(db, id) ? 0 : undefined;
   const { antes, despues } = cambiarPrecios(db, new Map([[id, { costo: escrito ?? seArmo }]]));
   return { antes, despues };
 }
@@ -497,7 +501,7 @@ function seguirConElStock(
     sql`SELECT es_kit = 1 OR pack_variante_id IS NOT NULL AS contiene, controla_stock AS lleva, sin_stock AS ninguno
         FROM productos WHERE id = ${id}`,
   );
-  if (ahora?.contiene) return llevaba ? [contarLoDeAdentro(db, id, autorId)] : [];
+  if (ahora?.contiene) return [contarLoDeAdentro(db, id, llevaba, autorId)];
   if (ahora?.ninguno) return [];
   const causa: Causa = { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId };
   if (llevaba || !ahora?.lleva) {
