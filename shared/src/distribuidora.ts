@@ -124,6 +124,12 @@ export interface InformeChofer {
   tarde?: string;
 }
 
+/** What is left to do at a stop that went otherwise than it was settled, once its till was counted. */
+export const corregirSinDeshacer = (seEntregaAhora: string | null) =>
+  seEntregaAhora === null
+    ? 'anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución'
+    : `entregá ${seEntregaAhora} desde Pedidos y anotá en su cuenta lo que pagó`;
+
 // --- Containers ----------------------------------------------------------------------------------
 
 export const NOMBRE_MOVIMIENTO_ENVASE = {

@@ -1,7 +1,11 @@
 import { Alert, Title } from '@mantine/core';
 import { IconArrowBackUp, IconCheck } from '@tabler/icons-react';
 import type { HojaDeRuta, Parada } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { ESTADOS_PEDIDO_ENTREGABLES, type InformeChofer } from '#shared/distribuidora.ts';
+import {
+  corregirSinDeshacer,
+  ESTADOS_PEDIDO_ENTREGABLES,
+  type InformeChofer,
+} from '#shared/distribuidora.ts';
 import { formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { decirCheque } from '@/caja/CamposCheque.tsx';
@@ -160,7 +164,7 @@ function siFueAsi({ estado }: HojaDeRuta, parada: Parada, informe: InformeChofer
   }
   const hacer =
     loEntrego && ESTADOS_PEDIDO_ENTREGABLES.includes(pedidoEstado)
-      ? `${soltarlo}entregá ${soltarlo ? 'ese pedido' : pedido} desde Pedidos y anotá en su cuenta lo que pagó`
-      : 'anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución';
+      ? soltarlo + corregirSinDeshacer(soltarlo ? 'ese pedido' : pedido)
+      : corregirSinDeshacer(null);
   return `La caja en la que se rindió ya se cerró. Si fue así, ${hacer}.`;
 }

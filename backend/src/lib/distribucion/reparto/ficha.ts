@@ -324,7 +324,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
   });
 }
 
-function seContoSuCaja(db: Base, paradaId: number): boolean {
+export function seContoSuCaja(db: Base, paradaId: number): boolean {
   const suya = sql`
     SELECT v.caja_id FROM hoja_paradas s JOIN ventas v ON v.id = s.devolucion_venta_id WHERE s.id = ${paradaId}
     UNION ALL

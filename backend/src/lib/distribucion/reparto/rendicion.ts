@@ -1,5 +1,7 @@
 import {
   type CobroDeParada,
+  corregirSinDeshacer,
+  ESTADOS_PEDIDO_ENTREGABLES,
   type InformeChofer,
   MEDIOS_REPARTO,
   medioDeReparto,
@@ -13,7 +15,6 @@ import type { Funcion } from '#shared/funciones.ts';
 import { esClaveDe, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
-import { CajaContada } from '../../caja/cobros.ts';
 import { registrarPagoCliente } from '../../clientes/cuenta.ts';
 import { type Deshacedor, deshacer, registrar } from '../../nucleo/auditoria.ts';
 import {
@@ -43,7 +44,14 @@ import {
   yaSiguioSuCamino,
 } from '../pedidos/filas.ts';
 import { type Quien, sumarNota } from '../pedidos/guardar.ts';
-import { type CobroGuardado, cobrosDe, type HojaDeRuta, informeDe, obtenerHoja } from './ficha.ts';
+import {
+  type CobroGuardado,
+  cobrosDe,
+  type HojaDeRuta,
+  informeDe,
+  obtenerHoja,
+  seContoSuCaja,
+} from './ficha.ts';
 import { cambiarHoja, type FilaHoja, filaHoja } from './hojas.ts';
 
 /** The truck is back: each stop becomes its return, its payments and its crates, and then the cash is counted. */
@@ -454,6 +462,15 @@ export const deshacerRendicionDeParada: Deshacedor = (db, cambio, quien) => {
     throw yaSiguioSuCamino(numero, enOtra === undefined ? undefined : comoSeguir);
   }
 
+  if (seContoSuCaja(db, paradaId)) {
+    const { numero, estado } = filaPedido(db, pedidoId);
+    const sigueEnPie = ESTADOS_PEDIDO_ENTREGABLES.includes(estado);
+    throw new ErrorUsuario(
+      'No se puede deshacer: la caja en la que se rindió ya se cerró.',
+      `Si fue de otra manera, ${corregirSinDeshacer(sigueEnPie ? `el pedido N.º ${numero}` : null)}.`,
+    );
+  }
+
   // The stop lets go first: while it holds its payments and its return, nobody may take them back.
   ejecutar(
     db,
@@ -461,12 +478,7 @@ export const deshacerRendicionDeParada: Deshacedor = (db, cambio, quien) => {
                                 rendida = NULL
         WHERE id = ${paradaId}`,
   );
-  try {
-    for (const cambioId of cambios.toReversed()) deshacer(db, cambioId, quien);
-  } catch (error) {
-    // Nobody offers to give back by itself what goes only with its stop.
-    throw error instanceof CajaContada ? new ErrorUsuario(error.message, error.comoSeguir) : error;
-  }
+  for (const cambioId of cambios.toReversed()) deshacer(db, cambioId, quien);
   quitarMovimientosEnvases(db, envases);
   if (devolucionId !== null) anularVenta(db, devolucionId, 'Se deshizo la rendición del reparto', quien);
   cambiarPedido(db, pedidoId, {

@@ -18,6 +18,7 @@ import { anularHoja, cerrarCarga, guardarHoja } from './hojas.ts';
 import { cerrarRendicion, confirmarInformeChofer, rendirParada } from './rendicion.ts';
 
 const ES_PARTE = 'Eso es parte de una rendición del reparto.';
+const SE_CONTO = 'No se puede deshacer: la caja en la que se rindió ya se cerró.';
 const SIGUIO = 'No se puede deshacer: el pedido N.º 1 ya siguió su camino.';
 
 /** A truck on the street with one stop: ten bottles in their crates, unless said. */
@@ -204,9 +205,10 @@ test('a stop books its returns, payments, cheques and crates, and they go only w
   cambiarEstadoCheque(db, 1, { estado: 'depositado' }, AUTOR);
   expect(rechaza(() => deshacer(rendicion))).toContain('el cheque ya figura depositado.');
   deshacer();
-  // What its till no longer gives up isn't on offer by itself either.
   db.exec(`UPDATE cajas SET cerrada = '2026-01-01'`);
-  expect(() => deshacer(rendicion)).toThrow(expect.not.objectContaining({ cobroId: expect.anything() }));
+  expect(rechaza(() => deshacer(rendicion))).toBe(
+    `${SE_CONTO} Si fue de otra manera, anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución.`,
+  );
   db.exec('UPDATE cajas SET cerrada = NULL');
   deshacer(rendicion);
   expect(libros()).toEqual(antes);
@@ -307,6 +309,11 @@ test('a rescheduled order is free again; its stop is undone only while it is as 
     expect(rechaza(() => deshacer(rendicion))).toBe(dice);
     deshacer();
   }
+  db.exec(`UPDATE cajas SET cerrada = '2026-01-01'`);
+  expect(rechaza(() => deshacer(rendicion))).toBe(
+    `${SE_CONTO} Si fue de otra manera, entregá el pedido N.º 1 desde Pedidos y anotá en su cuenta lo que pagó.`,
+  );
+  db.exec('UPDATE cajas SET cerrada = NULL');
   deshacer(rendicion);
   expect(pedido(pedidoId)).toMatchObject({ estado: 'reparto', entrega: dentroDe(20) });
 });
