@@ -14,7 +14,8 @@ const HECHO_DE = sql`(
   SELECT id, pack_variante_id AS variante_id, pack_cantidad AS cantidad, 1 AS entre, 0 AS suelto
   FROM productos WHERE pack_variante_id IS NOT NULL AND es_kit = 0
   UNION ALL SELECT id, suelto_de_variante_id, 1, suelto_cantidad, 1
-  FROM productos WHERE suelto_de_variante_id IS NOT NULL AND pack_variante_id IS NULL AND es_kit = 0
+  FROM productos
+  WHERE suelto_de_variante_id IS NOT NULL AND suelto_cantidad > 0 AND pack_variante_id IS NULL AND es_kit = 0
   UNION ALL SELECT kit_id, variante_id, cantidad, 1, 0 FROM kit_componentes)`;
 
 interface Parte {
@@ -32,7 +33,7 @@ interface Parte {
 }
 
 /** Costs by product. */
-export type Costos = ReadonlyMap<number, number>;
+type Costos = ReadonlyMap<number, number>;
 
 /** Kits may be inside each other's packs, and one that is inside itself costs more each time around. */
 const VUELTAS = 40;
