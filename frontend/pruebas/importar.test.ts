@@ -362,7 +362,9 @@ test('a price list is loaded, tied and applied, and its new articles are created
   await expect.poll(precios).toContain('Yerba 1000 1500');
 
   // Taking costs alone leaves a price that somebody set while the changes were on show.
+  await dueno.patch(`/productos/${yerba.id}`, { precioCentavos: 110 });
   await pagina.goto(`${comercio.url}/listas/${sur}/cambios`);
+  await dice(pagina.getByRole('main')).toContain('1 precio cambia mucho más que su costo, por el redondeo');
   await pagina.getByLabel('Qué hacer con los precios de venta').selectOption('No tocar los precios');
   await boton(pagina, 'Actualizar 2 productos').waitFor();
   await dueno.patch(`/productos/${yerba.id}`, { precioCentavos: 170_000 });

@@ -4,9 +4,12 @@ import { useDeferredValue, useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { aplicarLista, CambioDeCosto } from '#servidor/lib/compras/listasProveedor/aplicar.ts';
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
+import { subaDelCosto } from '#shared/compras.ts';
 import { formatearDinero, formatearNumero } from '#shared/formato.ts';
+import { cambiaDeMas } from '#shared/redondeos.ts';
 import { esClaveDe, esRegistro } from '#shared/tablas.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
+import { CambianDeMas } from '@/catalogo/CambianDeMas.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
 import { tipoAPerdida } from '@/catalogo/productos/ganancia.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -28,6 +31,17 @@ import { Variacion } from './Variacion.tsx';
 type Fila = CambioDeCosto & Eleccion;
 
 const seAplica = (fila: Fila) => fila.marcado && cambiaAlgo(fila, fila);
+
+/** As it is proposed. What the supplier suggests, or somebody typed, follows no cost. */
+const siguioDeMas = (f: Fila) =>
+  f.precioCentavos !== f.precioActualCentavos &&
+  f.precioCentavos === f.precioSugeridoCentavos &&
+  f.precioListaCentavos === null &&
+  cambiaDeMas(
+    f.precioActualCentavos,
+    f.precioCentavos,
+    subaDelCosto({ costoAnteriorCentavos: f.costoActualCentavos, costoNuevoCentavos: f.costoNuevoCentavos }),
+  );
 
 interface Decision {
   conLosPrecios: ConLosPrecios;
@@ -186,6 +200,7 @@ export function Cambios({ lista }: { lista: ResumenLista }) {
               <span>
                 Marcados: {formatearNumero(elegidas.length)} de {formatearNumero(todas?.length ?? 0)}
               </span>
+              <CambianDeMas cuantos={elegidas.filter(siguioDeMas).length} que="su costo" />
               <span>
                 <Tecla leida>Insert</Tecla> marca · <Tecla leida>Enter</Tecla> cambia el precio
               </span>
