@@ -12,11 +12,13 @@ import { deCorrido } from '../nucleo/trabajo.ts';
 import { crearServicio } from '../oficios/servicios.ts';
 import { perdidas } from '../reportes/indicadores/perdidas.ts';
 import type { Venta } from '../ventas/ficha.ts';
+import { cancelarSena, crearSena } from '../ventas/senas.ts';
 import { ajustarStock } from './cuantosHay.ts';
 import type { DatosProducto } from './productos/datos.ts';
 import { crearDesdeCaja } from './productos/desdeCaja.ts';
 import { obtenerProducto } from './productos/ficha.ts';
 import { modificarProducto } from './productos/guardar.ts';
+import { crearPrueba, resolverItem } from './pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from './recuentos.ts';
 import { diferenciasPorMes } from './recuentosCerrados.ts';
 import { leerStock } from './stock.ts';
@@ -195,6 +197,69 @@ test('sizes that are taken back leave what they have sold since taken off the re
   expect(hay(id)).toEqual({ '': 8 });
   vuelve(db, venta);
   expect(hay(id)).toEqual({ '': 9 });
+});
+
+test('sizes and the stock itself are taken back in turn, though some were sold meanwhile', () => {
+  const { db, cambiar, vender, deshacer } = tienda();
+  const { id } = alPaso(db, 'Remera');
+  cambiar(id, { controlaStock: true, stockInicial: 10 });
+  const empezo = ultimoCambio(db);
+  const { variantes } = cambiar(id, conTalles(TALLES));
+  vender(variantes[1]?.id ?? 0);
+  deshacer();
+  deshacer(empezo);
+  expect(obtenerProducto(db, id).controlaStock).toBe(false);
+});
+
+test.each<[string, (db: Base, varianteId: number, cuantos: number) => unknown]>([
+  ['an adjustment', (db, varianteId, cuantos) => ajustarStock(db, varianteId, cuantos, 'Los conté', AUTOR)],
+  ['a stock count', contarEn],
+])('what came back or was charged without its size is found with it once: %s', async (_, decir) => {
+  const { db, cambiar, vender, hay, deshacer, perdido } = tienda();
+  const { id, variantes } = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
+  const sinTalle = unica({ variantes });
+  const venta = vender(sinTalle);
+  const [, s = 0, m = 0] = cambiar(id, conTalles(TALLES)).variantes.map((v) => v.id);
+
+  // A medium one, which the sale knows without its size.
+  vuelve(db, venta);
+  decir(db, m, TALLES.M + 1);
+  expect(hay(id)).toEqual({ '': 0, ...TALLES, M: TALLES.M + 1 });
+
+  // On hold since before there were sizes: it was a small one.
+  vender(sinTalle);
+  decir(db, s, TALLES.S - 1);
+  expect(hay(id)).toEqual({ '': 0, ...TALLES, S: TALLES.S - 1, M: TALLES.M + 1 });
+  expect(await perdido()).toBe(0);
+  deshacer();
+  expect(hay(id)).toEqual({ '': -1, ...TALLES, M: TALLES.M + 1 });
+});
+
+test.each<[string, (db: Base, varianteId: number) => () => unknown]>([
+  [
+    'a trial',
+    (db, varianteId) => {
+      const { items } = crearPrueba(db, { cliente: 'Ana Paz', items: [{ varianteId }] }, AUTOR);
+      return () => resolverItem(db, items[0]?.id ?? 0, 'devuelta', AUTOR);
+    },
+  ],
+  [
+    'a layaway',
+    (db, varianteId) => {
+      const datos = { cliente: 'Ana Paz', items: [{ varianteId }], medio: 'efectivo', senaCentavos: 100 };
+      const { id } = crearSena(db, TODAS, datos, AUTOR).sena;
+      return () => cancelarSena(db, TODAS, id, {}, AUTOR);
+    },
+  ],
+])('what left before anybody kept its stock comes back into it: %s', (_, salir) => {
+  const { db, cambiar, hay, deshacer } = tienda();
+  const { id, variantes } = alPaso(db, 'Remera');
+  const volver = salir(db, unica({ variantes }));
+  cambiar(id, { controlaStock: true, stockInicial: 10 });
+  volver();
+  expect(hay(id)).toEqual({ '': 11 });
+  deshacer();
+  expect(hay(id)).toEqual({ '': 10 });
 });
 
 /** One of what was sold. */

@@ -132,19 +132,21 @@ export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Cau
         WHERE v.id IN ${cuales} AND p.controla_stock = 0`,
   );
   const seguidos = empiezan.map((id) => empezarALlevar(db, id, dichos, causa));
-  const conTalleNuevo = new Map(
-    filas<{ id: number; productoId: number }>(
+  const conTalle = new Map(
+    filas<{ id: number; productoId: number; contados: 0 | 1 }>(
       db,
-      sql`SELECT v.id, v.producto_id AS productoId FROM variantes v
+      sql`SELECT v.id, v.producto_id AS productoId, EXISTS (
+            SELECT 1 FROM variantes otra WHERE otra.producto_id = v.producto_id
+              AND (otra.talle <> '' OR otra.color <> '') AND EXISTS (${seDijo(sql`otra.id`)})) AS contados
+          FROM variantes v
           WHERE v.id IN ${cuales} AND (v.talle <> '' OR v.color <> '')
             AND EXISTS (SELECT 1 FROM variantes g
-                        WHERE g.producto_id = v.producto_id AND g.activo = 1 AND g.stock <> 0 AND ${DICE_MENOS})
-            AND NOT EXISTS (${seDijo(sql`v.id`)})`,
-    ).map((v) => [v.id, v.productoId]),
+                        WHERE g.producto_id = v.producto_id AND g.activo = 1 AND g.stock <> 0 AND ${DICE_MENOS})`,
+    ).map((v) => [v.id, v]),
   );
   for (const dicho of dichos) {
-    const productoId = conTalleNuevo.get(dicho.varianteId);
-    if (productoId !== undefined) seguidos.push(sacarDeLosSinTalle(db, productoId, dicho, causa.usuarioId));
+    const variante = conTalle.get(dicho.varianteId);
+    if (variante) seguidos.push(saldarConLosSinTalle(db, variante, dicho, causa.usuarioId));
   }
   return seguidos;
 }
@@ -185,22 +187,25 @@ export function empezarALlevar(
   return hastaAhora(db, seguido);
 }
 
-/** As far as they reach. What stands below zero was sold before anybody counted, and isn't on the shelf. */
-function sacarDeLosSinTalle(
+/**
+ * What there is more of a size than was known stood without one, and what is missing was sold without one: as far as
+ * that reaches. What was sold before anybody had counted a size isn't on the shelf.
+ */
+function saldarConLosSinTalle(
   db: Base,
-  productoId: number,
+  { productoId, contados }: { productoId: number; contados: 0 | 1 },
   { varianteId, real }: Dicho,
   usuarioId: number | null,
 ): Seguido {
   const seguido = nada();
   const causa = porSuFicha(productoId, 'Ya tiene su talle o color', usuarioId);
-  let faltan = redondear(real - leerStock(db, varianteId));
-  for (const de of faltan > 0 ? sinEseTalle(db, varianteId) : []) {
+  let falta = redondear(real - leerStock(db, varianteId));
+  for (const de of falta === 0 ? [] : sinEseTalle(db, varianteId)) {
     const hay = leerStock(db, de);
-    const pasan = Math.min(hay, faltan);
-    if (hay < 0) fijar(db, seguido, de, 0, causa);
-    else if (pasan > 0) traspasar(db, seguido, de, pasan, [{ varianteId, cantidad: pasan }], causa);
-    faltan = redondear(faltan - Math.max(0, pasan));
+    const pasan = falta > 0 ? Math.min(Math.max(0, hay), falta) : Math.max(Math.min(0, hay), falta);
+    if (hay < 0 && falta > 0 && !contados) fijar(db, seguido, de, 0, causa);
+    else if (pasan !== 0) traspasar(db, seguido, de, pasan, [{ varianteId, cantidad: pasan }], causa);
+    falta = redondear(falta - pasan);
   }
   return hastaAhora(db, seguido);
 }
@@ -251,8 +256,12 @@ export function volverASinTalle(
   varianteIds: readonly number[],
   usuarioId: number | null,
 ): void {
-  const causa = porSuFicha(productoId, 'Volvió a estar sin su talle o color', usuarioId);
   for (const id of varianteIds) {
+    const causa: Causa = {
+      ...porSuFicha(productoId, 'Volvió a estar sin su talle o color', usuarioId),
+      // Nobody said how many there are.
+      referencia: `variante:${id}`,
+    };
     const cuantos = leerStock(db, id);
     const entran = cuantos === 0 ? [] : dondeEstaAhora(db, id, cuantos);
     if (entran.length > 0) traspasar(db, nada(), id, cuantos, entran, causa);

@@ -254,10 +254,15 @@ function leerPrendas(db: Base, items: unknown): PrendaIndicada[] {
 
 const faltaCantidad = () => new ErrorUsuario('Revisá las prendas: falta alguna cantidad.');
 
+/** Of an article that keeps no stock nobody knows how many there are: the one in their hands is there. */
 function verificarStock(db: Base, { varianteId, etiqueta, lleva }: PrendaIndicada): void {
-  const activa = dato<number>(db, sql`SELECT activo FROM variantes WHERE id = ${varianteId}`) === 1;
-  const hay = activa ? leerStock(db, varianteId) : 0;
-  if (hay >= lleva) return;
+  const variante = fila<{ activa: 0 | 1; lleva: 0 | 1 }>(
+    db,
+    sql`SELECT v.activo AS activa, p.controla_stock AS lleva
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  );
+  const hay = variante?.activa ? leerStock(db, varianteId) : 0;
+  if (hay >= lleva || (variante?.activa && !variante.lleva)) return;
   throw new ErrorUsuario(
     `No hay stock de ${etiqueta}.`,
     hay > 0 ? `Quedan ${hay}.` : 'Revisá el talle y el color, o corregí su stock en Artículos.',

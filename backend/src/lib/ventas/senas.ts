@@ -414,10 +414,11 @@ function moverPrendas(db: Base, prendas: readonly Prenda[], causa: CausaPrenda):
 /**
  * What the garment took when it was put aside, whatever its product is made of by now. The stock ledger knows: a
  * garment that keeps its own stock moved it under its layaway, and what a kit or a pack holds moved under the garment.
- * Putting it aside again repeats the same movements, so each one counts once.
+ * Putting it aside again repeats the same movements, so each one counts once. One that took nothing, as nobody kept its
+ * stock yet, comes back as what is sold does.
  */
 function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda): Salida[] {
-  return filas<Salida>(
+  const movidas = filas<Salida>(
     db,
     sql`SELECT variante_id AS varianteId, -cantidad AS cantidad FROM movimientos_stock
         WHERE tipo = 'apartado' AND referencia = ${`sena:${senaId}`}
@@ -426,6 +427,7 @@ function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda)
         SELECT variante_id, -cantidad FROM movimientos_stock
         WHERE tipo = 'apartado' AND referencia = ${`sena_item:${id}`}`,
   );
+  return movidas.length > 0 ? movidas : salidasDeStock(db, varianteId, cantidad);
 }
 
 const seCancelo = (cliente: string, usuarioId: number): CausaPrenda => ({
