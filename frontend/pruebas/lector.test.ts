@@ -138,6 +138,11 @@ test('an article of the scale is entered once, and then every label of it sells 
   await mirarMostrador(otro.pagina).listo();
   await otro.escanear('2000123012001');
   await mirarMostrador(otro.pagina).total('$ 1.200,00');
+  // A second code of the same article would make another one, with a stock of its own.
+  await otro.escanear('7790000000024');
+  await mirarMostrador(otro.pagina).dialogo('El código 7790000000024 no está cargado');
+  await otro.teclear('queso');
+  await otro.pagina.getByText('Ya hay un producto con ese nombre. Si es ése, volvé y buscalo').waitFor();
 });
 
 test('what was sold before it came in sizes asks for one since, by its code and by its key', async () => {

@@ -91,7 +91,7 @@ function consecuencias({ proveedor, totalCentavos, pagadoCentavos, factura, fech
   const mes = fechaLocalISO(new Date(fecha)).slice(0, 7);
   const pagado = `Los ${formatearDinero(pagadoCentavos)} que pagaste no vuelven a la caja`;
   return [
-    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido. Si después hubo un control de stock, contalo de nuevo.',
+    'Todo lo que entró con esta compra sale del stock, aunque ya se haya vendido. Si después contaste lo que hay, contalo de nuevo.',
     proveedor && `Se descuentan ${formatearDinero(totalCentavos)} de la cuenta de ${proveedor}.`,
     pagadoCentavos > 0 &&
       (proveedor

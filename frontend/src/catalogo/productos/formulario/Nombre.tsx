@@ -14,7 +14,7 @@ import type { Borrador } from './borrador.ts';
 export function Nombre({ f, producto }: { f: Formulario<Borrador>; producto: FichaProducto | undefined }) {
   const { puede, tiene, decir } = useSesion();
   const { nombre } = f.datos;
-  const yaHay = useYaHay(nombre, producto);
+  const yaHay = useYaHay(nombre, producto?.nombre);
   const camino = !producto && puede('ventas') ? '/productos/tipicos' : null;
   const tipicos = useConsulta<ArticuloTipico[]>(camino, { q: nombre }, { conservar: true }).data ?? [];
 
@@ -46,9 +46,9 @@ export function Nombre({ f, producto }: { f: Formulario<Borrador>; producto: Fic
 }
 
 /** Another one by that name: they may well be two, but the till would show both alike. */
-function useYaHay(escrito: string, producto: FichaProducto | undefined): boolean {
+export function useYaHay(escrito: string, seLlamaba = ''): boolean {
   const [nombre] = useDebouncedValue(normalizarBusqueda(escrito.trim()), 250);
-  const esNuevo = nombre !== '' && nombre !== normalizarBusqueda(producto?.nombre);
+  const esNuevo = nombre !== '' && nombre !== normalizarBusqueda(seLlamaba);
   const { data } = useConsulta<ListaProductos>(esNuevo ? '/productos' : null, { q: nombre, limite: 20 });
   return data?.productos.some((p) => normalizarBusqueda(p.nombre) === nombre) ?? false;
 }

@@ -4,6 +4,7 @@ import { enMayuscula } from '#shared/formato.ts';
 import type { Unidad } from '#shared/productos.ts';
 import type { ArticuloTipico } from '#shared/tipicos.ts';
 import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
+import { useYaHay } from '@/catalogo/productos/formulario/Nombre.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -38,6 +39,7 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }
     unidad: articuloDeBalanza ? 'kg' : 'u',
   });
   const { nombre } = f.datos;
+  const yaHay = useYaHay(nombre);
   const tipicos =
     useConsulta<ArticuloTipico[]>('/productos/tipicos', { q: nombre }, { conservar: true }).data ?? [];
   const cobrarSiYaLoPidio = useEfectivoJusto();
@@ -61,6 +63,14 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }
       <Autocomplete
         label="Nombre"
         required
+        description={
+          yaHay &&
+          decir(
+            `Ya hay un {producto} con ese nombre. Si es ése, volvé y buscalo${codigo ? ': este código se le agrega en su ficha' : ''}.`,
+          )
+        }
+        descriptionProps={{ c: 'orange' }}
+        inputWrapperOrder={['label', 'input', 'description', 'error']}
         data={tipicos.map((tipico) => tipico.nombre)}
         filter={({ options }) => options}
         openOnFocus={false}
