@@ -127,6 +127,37 @@ test('an article that is counted for the first time with the shop open ends with
   expect(hay(productoId)).toEqual({ '': 17 });
 });
 
+test.each<
+  [string, number, (t: ReturnType<typeof tienda>, id: number, varianteId: number) => unknown, object]
+>([
+  ['its record', 0, (t, id) => t.cambiar(id, { controlaStock: true, stockInicial: 8 }), { '': 8 }],
+  ['an adjustment', 0, ({ db }, _, varianteId) => ajustarStock(db, varianteId, 8, '', AUTOR), { '': 8 }],
+  ['its sizes', 0, (t, id) => t.cambiar(id, conTalles({ S: 3, M: 5 })), { '': 0, S: 3, M: 5 }],
+  ['its sizes, of fewer', 6, (t, id) => t.cambiar(id, conTalles({ S: 3, M: 5 })), { '': 0, S: 3, M: 5 }],
+  [
+    'its record, by mistake',
+    0,
+    (t, id) => {
+      t.cambiar(id, { controlaStock: true, stockInicial: 80 });
+      t.deshacer();
+    },
+    { '': 8 },
+  ],
+])(
+  'what an open count has isn’t there twice once somebody else says it: with %s',
+  (_, habia, decir, quedan) => {
+    const t = tienda();
+    const remera = habia ? producto(t.db, 'Remera', { stockInicial: habia }) : alPaso(t.db, 'Remera');
+    const { id } = remera;
+    const varianteId = unica(remera);
+    const recuento = crearRecuento(t.db, {}, AUTOR).id;
+    contar(t.db, recuento, { varianteId, cantidad: 8 });
+    decir(t, id, varianteId);
+    aplicarRecuento(t.db, recuento, { conMovido: true }, AUTOR);
+    expect(t.hay(id)).toEqual(quedan);
+  },
+);
+
 test('services, packs and kits keep no stock of their own, whoever counts them', () => {
   const { db } = tienda();
   const lata = unica(producto(db, 'Lata', { stockInicial: 12 }));
@@ -216,8 +247,9 @@ test.each<[string, (db: Base, varianteId: number, cuantos: number) => unknown]>(
   ['a stock count', contarEn],
 ])('what came back or was charged without its size is found with it once: %s', async (_, decir) => {
   const { db, cambiar, vender, hay, deshacer, perdido } = tienda();
-  const { id, variantes } = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
-  const sinTalle = unica({ variantes });
+  const remera = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
+  const { id } = remera;
+  const sinTalle = unica(remera);
   const venta = vender(sinTalle);
   const [, s = 0, m = 0] = cambiar(id, conTalles(TALLES)).variantes.map((v) => v.id);
 
@@ -253,8 +285,9 @@ test.each<[string, (db: Base, varianteId: number) => () => unknown]>([
   ],
 ])('what left before anybody kept its stock comes back into it: %s', (_, salir) => {
   const { db, cambiar, hay, deshacer } = tienda();
-  const { id, variantes } = alPaso(db, 'Remera');
-  const volver = salir(db, unica({ variantes }));
+  const remera = alPaso(db, 'Remera');
+  const { id } = remera;
+  const volver = salir(db, unica(remera));
   cambiar(id, { controlaStock: true, stockInicial: 10 });
   volver();
   expect(hay(id)).toEqual({ '': 11 });

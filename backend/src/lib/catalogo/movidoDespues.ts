@@ -2,6 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
+import { DICE_MENOS } from './salidas.ts';
 import { type TipoMovimientoStock, tiposDe } from './stock.ts';
 
 /**
@@ -51,6 +52,10 @@ export function movidoDespuesDeContar(
       ([id, suyos]) => [id, sumar(suyos)],
     ),
   );
+  for (const { varianteId, cantidad } of loQueTieneSuTalle(db, recuentoId, varianteIds)) {
+    const { movido, ...resto } = movidos.get(varianteId) ?? NADA_MOVIDO;
+    movidos.set(varianteId, { ...resto, movido: redondear(movido - cantidad) });
+  }
   // A closed count that looked later knows better: the stock is what it found, and what moved since.
   for (const { varianteId, movido } of filas<{ varianteId: number; movido: number }>(
     db,
@@ -63,6 +68,22 @@ export function movidoDespuesDeContar(
   }
   return movidos;
 }
+
+/**
+ * What sizes began with that came after an article was counted without them: it is among what was counted. What came out
+ * of its stock is in the ledger already.
+ */
+const loQueTieneSuTalle = (db: Base, recuentoId: number, varianteIds: readonly number[]) =>
+  filas<{ varianteId: number; cantidad: number }>(
+    db,
+    sql`SELECT g.id AS varianteId, SUM(m.cantidad) AS cantidad
+        FROM json_each(${JSON.stringify(varianteIds)}) buscada
+        CROSS JOIN recuento_items i ON i.recuento_id = ${recuentoId} AND i.variante_id = buscada.value
+        CROSS JOIN variantes g ON g.id = i.variante_id
+        CROSS JOIN variantes v ON v.producto_id = g.producto_id AND v.activo = 1 AND ${DICE_MENOS}
+        CROSS JOIN movimientos_stock m ON m.variante_id = v.id AND m.fecha >= i.empezado AND m.id > i.desde
+        WHERE m.tipo = 'inicial' GROUP BY g.id`,
+  );
 
 /** Whether a closed count has it from after that instant. One that came upon none of it didn't look. */
 export const vistoDespues = (varianteId: Sql, instante: Sql) => sql`
@@ -81,7 +102,10 @@ function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
 }
 
 function sumar(movimientos: readonly Movimiento[]): Movido {
-  const causas = [...agruparPor(movimientos, (m) => m.causa).values()];
+  // What the stock begins with is there, and didn't come.
+  const causas = [...agruparPor(movimientos, (m) => m.causa).values()].filter(
+    (suyos) => !suyos.some((m) => m.tipo === 'inicial'),
+  );
   const neto = (cuales: readonly Movimiento[]) => redondear(sumarPor(cuales, (m) => m.cantidad));
   const seguras = causas.filter((suyos) => suyos.some((m) => m.seguro));
   const dudosas = causas.filter((suyos) => !seguras.includes(suyos) && neto(suyos) !== 0);
