@@ -116,11 +116,13 @@ export const COMPRAS: Ala = {
       SELECT c.id, m.variante_id, SUM(m.cantidad) AS movido
       FROM compras c JOIN movimientos_stock m ON m.referencia = 'compra:' || c.id AND m.tipo IN ('compra', 'anulacion')
       WHERE c.estado <> 'recibida' GROUP BY c.id, m.variante_id HAVING ABS(movido) > 0.0005`,
-    'todo lote con mercadería es de una compra que rige, o se cargó a mano': sql`
+    'todo lote con mercadería es de una compra que rige, se cargó a mano o pasó de un artículo a otro': sql`
       SELECT id, cantidad FROM lotes WHERE cantidad <> 0
         AND id NOT IN (SELECT i.lote_id FROM compra_items i JOIN compras c ON c.id = i.compra_id
                        WHERE c.estado = 'recibida' AND i.lote_id IS NOT NULL)
-        AND 'lote:' || id NOT IN (SELECT referencia FROM movimientos_stock WHERE referencia GLOB 'lote:*')`,
+        AND 'lote:' || id NOT IN (SELECT referencia FROM movimientos_stock WHERE referencia GLOB 'lote:*')
+        AND NOT EXISTS (SELECT 1 FROM movimientos_stock
+                        WHERE id = lotes.desde + 1 AND variante_id = lotes.variante_id AND referencia GLOB 'producto:*')`,
     'el total de una compra o un pedido es lo que suman sus renglones': sql`
       SELECT c.id, c.total_centavos FROM compras c JOIN compra_items i ON i.compra_id = c.id
       GROUP BY c.id HAVING c.total_centavos <> SUM(ROUND(i.cantidad * i.costo_centavos))`,
