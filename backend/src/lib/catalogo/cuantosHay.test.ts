@@ -374,3 +374,20 @@ test.each<[string, (t: ReturnType<typeof bebidas>) => unknown, number[]]>([
 });
 
 const SUELTO = { packVarianteId: null, controlaStock: true };
+
+test('what there is when its stock starts to be kept may say when it expires, and takes that back with it', () => {
+  const { db, cambiar, deshacer } = tienda();
+  const { id } = alPaso(db, 'Yogur');
+  const lotes = [
+    { vencimiento: '2999-01-05', cantidad: 12 },
+    { vencimiento: '2999-01-09', cantidad: 8 },
+  ];
+  const quedan = () => {
+    const ficha = obtenerProducto(db, id);
+    return [ficha.controlaStock, ficha.stock, ficha.lotes.map((l) => l.queda)];
+  };
+  cambiar(id, { controlaStock: true, controlaVencimiento: true, lotes });
+  expect(quedan()).toEqual([true, 20, [12, 8]]);
+  deshacer();
+  expect(quedan()).toEqual([false, 0, []]);
+});

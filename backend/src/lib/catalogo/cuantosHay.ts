@@ -160,6 +160,17 @@ export function decirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa
   return [...seguidos, hastaAhora(db, resto)];
 }
 
+/** Of what there is, as it was said just now. */
+export function decirCuandoVencen(
+  db: Base,
+  varianteId: number | undefined,
+  lotes: readonly { vencimiento: string; entra: number }[],
+): Seguido[] {
+  if (varianteId === undefined || lotes.length === 0) return [];
+  const lotesNuevos = lotes.map((lote) => anotarLote(db, varianteId, lote.vencimiento, lote.entra));
+  return [{ ...nada(), lotesNuevos }];
+}
+
 /** That somebody said how many there are of a variant, and it stands. */
 const seDijo = (varianteId: Sql, desde = 0) => sql`
   SELECT 1 FROM movimientos_stock

@@ -39,7 +39,7 @@ export interface DatosProducto {
   codigos?: unknown;
   /** [{talle, color, stock, codigos}] */
   variantes?: unknown;
-  /** [{vencimiento, cantidad}], of a new product. */
+  /** [{vencimiento, cantidad}], of a product without sizes or colours, when it starts to keep its stock. */
   lotes?: unknown;
   /** {list id: centavos} */
   precios?: unknown;

@@ -26,6 +26,7 @@ import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
 import {
   contarLoDeAdentro,
   type Dicho,
+  decirCuandoVencen,
   decirCuantosHay,
   empezarALlevar,
   type Seguido,
@@ -103,7 +104,7 @@ export function altaDeProducto(
   ingresarLotes(db, id, lotes, autorId);
   guardarPreciosExtra(db, id, datos.precios);
   aplicarEspeciales(db, id, datos, funciones);
-  if (datos.kit || datos.packVarianteId) cambiarCosto(db, id, datos);
+  if (datos.kit || datos.packVarianteId || datos.sueltoDeVarianteId) cambiarCosto(db, id, datos);
   indexarProducto(db, id);
   if (datos.teclaRapida === true) sincronizarTecla(db, id);
   return id;
@@ -315,20 +316,21 @@ export function modificarProducto(
     const antes = fotoProducto(db, id);
     if (!antes) throw noEncontrado('ese {producto}');
     const traia = loQueTrae(db, id, antes);
+    const llevaba = antes.controla_stock === 1;
+    const lotes = llevaba ? [] : leerLotes(datos, unidadDe(datos.unidad ?? antes.unidad), funciones);
+    const stockInicial = lotes.length > 0 ? sumarPor(lotes, (l) => l.entra) : datos.stockInicial;
     const partes = [
       ...cambiarColumnas(db, id, datos, autorId, funciones),
       ...cambiarCodigos(db, id, datos.codigos, funciones),
     ];
-    const { agregadas, dichos } = sumarVariantes(db, id, datos, autorId, funciones);
+    const { agregadas, dichos } = sumarVariantes(db, id, { ...datos, stockInicial }, autorId, funciones);
     partes.push(...agregadas);
     guardarPreciosExtra(db, id, datos.precios);
     aplicarEspeciales(db, id, datos, funciones);
-    const seguidos = seguirConElStock(
-      db,
-      id,
-      { llevaba: antes.controla_stock === 1, traia, dichos },
-      autorId,
-    );
+    const seguidos = [
+      ...seguirConElStock(db, id, { llevaba, traia, dichos }, autorId),
+      ...decirCuandoVencen(db, primeraVariante(db, id), lotes),
+    ];
     const costos = cambiarCosto(db, id, datos);
     indexarProducto(db, id);
     sincronizarTecla(db, id);

@@ -4,14 +4,14 @@ import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
 import { CampoCantidad, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { type Borrador, conLotes, conVariantes } from './borrador.ts';
+import { type Borrador, conLotes, conVariantes, empiezaEnLotes } from './borrador.ts';
 import { Renglones } from './Renglones.tsx';
 
 /** How many there are is asked once, when the product starts to keep stock. From then on it is adjusted. */
 export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: FichaProducto }) {
   const { tiene } = useSesion();
   const b = f.datos;
-  const enLotes = !producto && conLotes(b);
+  const enLotes = producto ? empiezaEnLotes(b, producto) : conLotes(b);
   const empieza = !producto?.controlaStock && !conVariantes(b) && !enLotes;
 
   function alternarVencimiento(controlaVencimiento: boolean): void {
@@ -63,6 +63,7 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
               <CampoCantidad
                 flex={1}
                 label="Cantidad"
+                required={producto !== undefined}
                 unidad={b.unidad}
                 valor={lote.cantidad}
                 alCambiar={(cantidad) => cambiar({ cantidad })}

@@ -30,6 +30,12 @@ test.each<[string, Borrador, Partial<Borrador>, object]>([
     { forma: 'comun', stock: 8 },
     { packVarianteId: null, packCantidad: null, controlaStock: true, stockInicial: 8 },
   ],
+  [
+    'when what there is expires, with how many there are',
+    { ...VACIO, controlaStock: false },
+    { controlaStock: true, controlaVencimiento: true, lotes: [{ vencimiento: '2027-01-31', cantidad: 3 }] },
+    { controlaStock: true, controlaVencimiento: true, lotes: [{ vencimiento: '2027-01-31', cantidad: 3 }] },
+  ],
 ])('a change sends %s', (_caso, antes, cambios, cuerpo) => {
   expect(datosDeCambio({ ...antes, ...cambios }, antes)).toEqual(cuerpo);
 });

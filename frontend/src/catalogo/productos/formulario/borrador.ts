@@ -147,6 +147,12 @@ export function datosDeAlta(b: Borrador): DatosProducto {
   });
 }
 
+/** When what there is of a product expires, as it starts to keep its stock; what came with its day goes on with that. */
+export const empiezaEnLotes = (
+  b: Borrador,
+  p: Pick<FichaProducto, 'controlaStock' | 'controlaVencimiento'>,
+) => conLotes(b) && b.lotes.length > 0 && !p.controlaStock && !p.controlaVencimiento;
+
 /** Only what was changed: the rest may have been changed by somebody else while the form was open. */
 export function datosDeCambio(b: Borrador, antes: Borrador): DatosProducto {
   const estaban = new Set(grupos(antes).map((grupo) => JSON.stringify(grupo)));
@@ -158,7 +164,9 @@ export function datosDeCambio(b: Borrador, antes: Borrador): DatosProducto {
     ...cambiados,
     variantes.length > 0 && { variantes },
     Object.keys(precios).length > 0 && { precios },
-    llevaStock(b) && b.stock !== null && { stockInicial: b.stock },
+    empiezaEnLotes(b, { ...antes, controlaStock: llevaStock(antes) })
+      ? { lotes: b.lotes }
+      : llevaStock(b) && b.stock !== null && { stockInicial: b.stock },
   );
 }
 
