@@ -66,6 +66,7 @@ export const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
     ['cuit', ['cuit', 'c u i t', 'cuil', 'c u i l', 'nro cuit', 'numero de cuit'], 'CUIT'],
     ['telefono', SINONIMOS_TELEFONO, 'Teléfono'],
     ['contacto', ['contacto', 'vendedor', 'responsable', 'persona de contacto', 'preventista', 'atiende'], 'Contacto'],
+    ['saldo', ['saldo', 'deuda'], 'Lo que le debés'],
     ['notas', SINONIMOS_NOTAS, 'Notas'],
   ],
 };
@@ -77,7 +78,11 @@ export const TITULOS = {
 } as const;
 
 export function camposDe(db: Base, tipo: TipoPersonas, quien: Usuario): Columnas<CampoPersona> {
-  return columnasOfrecidas(CAMPOS[tipo], (campo) => campo === 'saldo' && porQueSinCuentas(db, quien));
+  return columnasOfrecidas(CAMPOS[tipo], (campo) => {
+    if (campo !== 'saldo') return false;
+    if (tipo === 'proveedores') return 'lo que ya le debías a cada uno se anota en su cuenta, con «Ajustar»';
+    return porQueSinCuentas(db, quien);
+  });
 }
 
 /** An imported debt is an adjustment of an account. */

@@ -523,6 +523,14 @@ test('people: debts in both notations, a total, and a column that this shop has 
   expect((await revisar(sinCuentas)).noSeUsan).toEqual([
     { titulo: 'Saldo', motivo: 'tu comercio no lleva la cuenta de lo que debe cada cliente' },
   ]);
+  const suyos = await analizarPersonas(
+    conCuentas,
+    'proveedores',
+    Buffer.from('Proveedor;Saldo\nSur;250.000,00\n'),
+    'proveedores.csv',
+    duenoDe(conCuentas),
+  );
+  expect([suyos.resumen.nuevos, suyos.noSeUsan.map((c) => c.titulo)]).toEqual([1, ['Saldo']]);
   const revision = await revisar(conCuentas);
   expect(dicho(revision)).toEqual([
     '3 nuevo: debe $ 1.234,50',
