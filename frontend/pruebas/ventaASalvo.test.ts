@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { llenarDisco } from '#pruebas/disco.ts';
 import type { Rubro } from '#shared/rubros.ts';
 import { codigoDeVenta } from '@/caja/venta/codigo.ts';
+import { esperarQueCalle } from './calma.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
 import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
@@ -35,10 +36,18 @@ test('the sale in progress outlives another screen, a reload, a lock, being put 
   contestar();
   await total('$ 200,00');
 
+  // Whoever signs in over the question reads everything anew, and nothing of it has changed.
+  const quieta = esperarQueCalle(pagina, []);
+  await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
   await pulsar('Control+l');
   await pagina.getByLabel(/^PIN de/).waitFor();
   await teclear('1234');
   await pulsar('Enter');
+  await dialogo('¿Cómo paga?');
+  await quieta();
+  expect(await pagina.getByRole('dialog').innerText()).not.toContain('Cambió');
+  await pulsar('Escape');
   await listo();
   await total('$ 200,00');
 

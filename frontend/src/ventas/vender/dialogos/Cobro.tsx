@@ -64,7 +64,7 @@ function useCambio(venta: Borrador, tarifas: Tarifas, alPreguntar: Tarifas): Err
     anterior.current = { venta, tarifas };
     const [dicho, sumas] = [sumasDe(antes.venta, antes.tarifas), sumasDe(venta, tarifas)];
     const otroTotal = dicho.totalCentavos !== sumas.totalCentavos;
-    const otrosRecargos = antes.tarifas.medios !== tarifas.medios || antes.tarifas.cuotas !== tarifas.cuotas;
+    const otrosRecargos = recargosDe(antes.tarifas) !== recargosDe(tarifas);
     if (!otroTotal && !otrosRecargos) return;
     hayQueLeer();
     // Still that of the amount before.
@@ -73,6 +73,9 @@ function useCambio(venta: Borrador, tarifas: Tarifas, alPreguntar: Tarifas): Err
   }, [venta, tarifas]);
   return cambio;
 }
+
+/** By what they say: whoever signs in reads them anew. */
+const recargosDe = ({ medios, cuotas }: Tarifas) => JSON.stringify([medios, cuotas]);
 
 const OTROS_RECARGOS = new ErrorApi(
   'Cambió lo que se recarga o se descuenta según cómo paga.',
