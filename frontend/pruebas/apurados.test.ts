@@ -95,7 +95,7 @@ test('on a slow line nobody owes for a customer of the same name', async () => {
   await aQuien.waitFor({ state: 'detached' });
 });
 
-test('letters typed while a record loads approve no order', async () => {
+test('a word typed over an order, or while it loads, changes nothing in it, and a letter alone does', async () => {
   const comercio = await comercioConPantallas('taller');
   const { dueno } = comercio;
   const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;
@@ -104,6 +104,7 @@ test('letters typed while a record loads approve no order', async () => {
   await dueno.post('/ordenes', { vehiculoId });
   const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/ordenes');
   const ventana = pagina.getByRole('dialog').last();
+  const estado = async () => (await dueno.get('/ordenes/1')).cuerpo.estado;
   const contestar = await demorar(pagina, '/ordenes/1');
   await pagina.getByRole('grid').getByText('AB 123 CD').click();
   await ventana.waitFor();
@@ -115,7 +116,19 @@ test('letters typed while a record loads approve no order', async () => {
   await teclear('cambio de aceite', antes);
   await pulsar('Enter');
   await aprobo.waitFor();
-  expect((await dueno.get('/ordenes/1')).cuerpo.estado).toBe('presupuesto');
-  await pulsar('a');
-  await pagina.getByRole('dialog', { name: 'El cliente aprobó' }).waitFor();
+  // A is its key, and opens a question that Enter would answer.
+  await pagina.waitForTimeout(600);
+  await teclear('ae412kd\n');
+  await expect.poll(() => pagina.getByRole('dialog').count()).toBe(1);
+  expect(await estado()).toBe('presupuesto');
+  await pagina.waitForTimeout(600);
+  await pulsar('a', 'Enter');
+  await ventana.getByRole('button', { name: 'Esperar repuestos' }).waitFor();
+  // And E changes it at once.
+  await pagina.waitForTimeout(600);
+  await teclear('eab123\n');
+  await pagina.waitForTimeout(600);
+  expect(await estado()).toBe('en_taller');
+  await pulsar('e');
+  await expect.poll(estado).toBe('esperando');
 });

@@ -3,6 +3,7 @@ import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
 import { cambioLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
+import { esDeUnaPalabra } from '@/nucleo/teclado/palabra.ts';
 import { type Api, api, comoRechazo, crearApi, type ErrorApi } from './cliente.ts';
 import { refrescar } from './consultas.ts';
 
@@ -53,6 +54,9 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
       }
       setOcupada(true);
       setError(null);
+      // What comes after its letter tells.
+      const palabra = esDeUnaPalabra();
+      if (palabra && (await palabra)) return false;
       const resultado = await trabajo(
         crearApi((id) => cambios.push(id)),
         ...argumentos,

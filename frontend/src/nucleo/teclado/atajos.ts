@@ -85,6 +85,9 @@ function esDelFoco(nombre: string): boolean {
   return campo !== undefined && DEL_CAMPO.test(nombre) && (escribe || campo.value !== '');
 }
 
+/** What that key does now, where no field has the focus. */
+export const atajoDe = (nombre: string) => buscar(nombre)?.oir[nombre] || undefined;
+
 function buscar(nombre: string) {
   const arriba = capaDeArriba();
   return [...oyentes.filter((o) => o.capa === arriba), ...deTodasLasCapas].find((o) => o.oir[nombre]);

@@ -38,6 +38,8 @@ export const esParaLoQueSeVe = () => empezo > novedad && (empezo > cambio || deM
 
 export const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
 
+export const porLetra = () => deLaLetra !== undefined;
+
 /** A letter acts a moment after it was pressed. */
 export function hacerPorLetra(instante: number, hacer: () => unknown): void {
   clase = '';

@@ -62,6 +62,8 @@ export function Avanzar({ orden }: { orden: Orden }) {
   const [abierto, abrir] = useState<'aprobacion' | 'fin'>();
   const cerrar = () => abrir(undefined);
   const pasar = usePasar(orden);
+  // Read by the time that the key of its form is pressed, so that the form is there for the next one.
+  useService(orden);
   const terminar = () =>
     tiene('aviso_service', 'garantia_trabajo') ? abrir('fin') : pasar.hacer('terminada', 'terminada');
   return (
@@ -81,6 +83,14 @@ export function Avanzar({ orden }: { orden: Orden }) {
     </>
   );
 }
+
+const useService = ({ id, estado }: Orden) => {
+  const { tiene } = useSesion();
+  const seTermina = estado === 'en_taller' || estado === 'esperando';
+  return useConsulta<ServiceAlTerminar>(
+    seTermina && tiene('aviso_service') ? `/ordenes/${id}/service-sugerido` : null,
+  );
+};
 
 export function Cancelar({ orden }: { orden: Orden }) {
   const pasar = usePasar(orden);
@@ -136,9 +146,7 @@ const SIN_NADA: Fin = {
 
 function Terminar({ orden, alCerrar }: Props) {
   const { tiene } = useSesion();
-  const sugerido = useConsulta<ServiceAlTerminar>(
-    tiene('aviso_service') ? `/ordenes/${orden.id}/service-sugerido` : null,
-  );
+  const sugerido = useService(orden);
   const [escrito, setEscrito] = useState<Fin>();
   const { anotado, proximoDetalle, ...propuesto } = sugerido.data ?? {};
   const datos = escrito ?? {

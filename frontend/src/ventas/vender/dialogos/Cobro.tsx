@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import { useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { Deuda } from '#servidor/lib/ventas/reintegro.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -10,6 +11,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
+import { usePalabra } from '@/nucleo/teclado/palabra.ts';
 import { Importes } from '@/ventas/Importes.tsx';
 import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
 import type { Borrador } from '../cuentas/borrador.ts';
@@ -27,7 +29,6 @@ import clases from './Cobro.module.css';
 import { Formas } from './Formas.tsx';
 import { Pagado } from './Pagado.tsx';
 import { Pagar } from './Pagar.tsx';
-import { useCederALaPalabra } from './palabra.ts';
 
 interface Props extends Respuesta<Cierre & { esperar?: PagoEnCamino }> {
   /** Those that the customer was told the amount by. */
@@ -49,7 +50,13 @@ export function Cobro(props: Props) {
   const sumas = sumasDe(venta, tarifas);
   const cambio = useCambio(venta, tarifas, props.tarifas);
   const rechazado = cambio ? { cierre: {}, ...props.rechazado, rechazo: cambio } : props.rechazado;
-  useCederALaPalabra(props.alCerrar);
+  // The letters of a question are its choices, and those of an article that was forgotten are for the search.
+  usePalabra((letras) => {
+    flushSync(props.alCerrar);
+    document.querySelector<HTMLElement>('main [data-buscador]')?.focus();
+    // The key that told it still follows.
+    document.execCommand('insertText', false, letras);
+  });
   const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
   const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;
   return <Paso {...props} tarifas={tarifas} rechazado={rechazado} venta={venta} sumas={sumas} />;
