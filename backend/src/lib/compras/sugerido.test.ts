@@ -164,8 +164,11 @@ test('whatever is made of the units that come loose is reviewed with them, and s
   // Bought later, it says what its units cost, and with them the rest.
   recibir([pack.renglon(1, 660_000)]);
   expect(todos.map((a) => a.precios()[0])).toEqual([110_000, 660_000, 220_000]);
-  const caja = articulo('Caja');
-  recibir([caja.renglon(1, 700_000)]);
-  modificarProducto(db, caja.id, deLatas, AUTOR, TODAS);
-  expect(caja.precios()[0]).toBe(700_000);
+  // So does what becomes a pack after it was bought, later or in the same purchase.
+  for (const conLatas of [[], [lata.renglon(6, 120_000)]]) {
+    const caja = articulo('Caja');
+    recibir([...conLatas, caja.renglon(1, 700_000)]);
+    modificarProducto(db, caja.id, deLatas, AUTOR, TODAS);
+    expect(caja.precios()[0]).toBe(700_000);
+  }
 });

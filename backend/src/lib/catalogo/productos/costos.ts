@@ -77,7 +77,7 @@ export function conLosQueSiguen(
 }
 
 /**
- * Whether it costs what it is made of: a kit does, a pack unless that costs nothing or the pack was bought since, and what
+ * Whether it costs what it is made of: a kit does, a pack unless that costs nothing or the pack was bought with it or since, and what
  * is sold loose unless it has a cost.
  */
 export function loDicenSusPartes(db: Base, productoId: number): boolean {
@@ -89,7 +89,7 @@ export function loDicenSusPartes(db: Base, productoId: number): boolean {
     LEFT JOIN variantes v ON v.id = p.pack_variante_id LEFT JOIN productos adentro ON adentro.id = v.producto_id
     WHERE p.id = ${productoId} AND (p.es_kit = 1 OR (p.suelto_de_variante_id IS NOT NULL AND p.costo_centavos = 0)
       OR (adentro.costo_centavos > 0
-      AND COALESCE(${comprado(sql`p.id`)}, '') <= COALESCE(${comprado(sql`adentro.id`)}, '')))`;
+      AND COALESCE(${comprado(sql`p.id`)} < COALESCE(${comprado(sql`adentro.id`)}, ''), 1)))`;
   return dato(db, loDicen) !== undefined;
 }
 
