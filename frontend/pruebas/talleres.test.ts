@@ -295,6 +295,43 @@ test("a car wash's car is priced by its size, charged to nobody by name, and com
   await dice(columna('En espera')).toContain('$ 28.000,00');
 });
 
+test('a customer brings another car to the wash, and their subscription pays for it', async () => {
+  const t = await local('lavadero', '/lavadero', async ({ db, dueno }) => {
+    producto(db, 'Lavado completo', { precioCentavos: 2_000_000, controlaStock: false });
+    const abono = producto(db, 'Abono de diez', { precioCentavos: 6_000_000, controlaStock: false });
+    await dueno.put(`/vehiculos/estetica/producto/${abono.id}`, { abono: { lavados: 10 } });
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'María Gómez' })).cuerpo;
+    await dueno.post('/ventas', {
+      clienteId,
+      items: [{ varianteId: unica(abono), cantidad: 1 }],
+      pagos: [{ medio: 'efectivo', importeCentavos: 6_000_000 }],
+    });
+  });
+  await t.enCampo('Patente');
+  await t.teclear('ab123cd\n');
+  await dice(t.ventana).toContain('Es la primera vez que viene');
+  await t.pulsar('m', '1');
+  await t.ventana.getByLabel('Cliente').first().click();
+  await t.teclear('maria gomez');
+  await t.pagina.getByRole('option', { name: 'MARÍA GÓMEZ' }).waitFor();
+  await t.pulsar('Enter');
+  await dice(t.ventana).toContain('Abono de diez: quedan 10');
+  await dice(t.ventana.getByLabel('Total')).toContain('$ 0,00');
+  expect(await t.barreras()).toEqual([]);
+  await t.pulsar('Enter');
+  await dice(t.pagina.getByRole('region', { name: 'En espera' })).toContain('MARÍA GÓMEZ');
+  expect(await t.leer('/vehiculos')).toMatchObject([{ patente: 'AB123CD', cliente: 'MARÍA GÓMEZ' }]);
+
+  // After a click, Enter still saves.
+  await t.pulsar('ArrowDown', 'Enter');
+  await t.enCampo('Lavador');
+  await t.pulsar('F3');
+  await t.enCampo('Agregar un artículo o un servicio');
+  await t.ventana.getByRole('button', { name: 'Cobrarlo aparte' }).click();
+  await t.pulsar('Enter');
+  await dice(t.ventana).toMatch(/A cobrar\s+\$ 20\.000,00/);
+});
+
 test('the first car that a new wash receives comes in with the service that is loaded for it', async () => {
   const t = await local('lavadero', '/lavadero', () => {});
   await t.enCampo('Patente');

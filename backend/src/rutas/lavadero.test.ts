@@ -86,7 +86,7 @@ test('a car comes in by its plate, is washed, and leaves by being charged', asyn
   expect(conNombre).toMatchObject({ cliente: 'OMAR SUR', vehiculo: 'Ford Ka', totalCentavos: 1000 });
 });
 
-test('a new car goes to the customer with its phone, and never to a mere namesake', async () => {
+test('a new car goes to whom somebody chose or to the customer with its phone, and never to a mere namesake', async () => {
   const { db, dueno, entrar } = await lavadero();
   const omar = cliente(db, 'OMAR SUR');
   ejecutar(db, sql`UPDATE clientes SET telefono = '+54 9 11 4444 5555' WHERE id = ${omar}`);
@@ -94,6 +94,7 @@ test('a new car goes to the customer with its phone, and never to a mere namesak
     ['AAA111', { nombre: 'Otro', telefono: '11 4444-5555' }, 'OMAR SUR'],
     ['AAA222', { telefono: '444-5555' }, 'CLIENTE AAA 222'],
     ['AAA333', { nombre: 'omar sur' }, 'OMAR SUR (AAA 333)'],
+    ['AAA444', { nombre: 'omar sur', clienteId: omar }, 'OMAR SUR'],
   ] as const) {
     await bien(entrar({ patente, tamano: 'chico', ...datos }));
     expect((await bien(dueno.get(`/lavadero/patente/${patente}`))).cliente.nombre).toBe(nombre);
@@ -106,6 +107,7 @@ test('a refused entry leaves no vehicle and no customer, and a refused setting c
   for (const [datos, mensaje] of [
     [{ patente: 'AB12' }, 'Escribí la patente.'],
     [{ tamano: 'enorme' }, 'Elegí el tamaño del vehículo.'],
+    [{ clienteId: 99 }, 'Elegí de quién es el vehículo.'],
     [{ servicios: {} }, 'Elegí el servicio.'],
     [{ servicios: Array(21).fill(lavado) }, 'Son demasiados servicios para un auto.'],
     [{ servicios: [{ ...lavado, abonoId: 9 }] }, 'Ese abono ya no está vigente.'],

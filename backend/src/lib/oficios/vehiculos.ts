@@ -288,7 +288,7 @@ function verificarPatenteLibre(db: Base, patente: string | null, id: number | nu
   );
 }
 
-function nombreDelDueno(db: Base, clienteId: number | null): string {
+export function nombreDelDueno(db: Base, clienteId: number | null): string {
   const nombre = dato<string>(db, sql`SELECT nombre FROM clientes WHERE id = ${clienteId} AND activo = 1`);
   if (nombre === undefined) throw new ErrorUsuario('Elegí de quién es el vehículo.');
   return nombre;

@@ -1,5 +1,7 @@
 import { Alert, Checkbox, Group, SimpleGrid, Stack, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
+import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import type { FilaLavadero, Lavado, ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import type { DatosPatente } from '#servidor/lib/oficios/lavadero/patente.ts';
 import { juntar } from '#shared/formato.ts';
@@ -8,6 +10,7 @@ import { mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.t
 import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -21,7 +24,9 @@ import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { TAMANOS } from '@/oficios/vehiculos/textos.ts';
+import { CamposCliente, NADIE } from '@/ventas/papeles/CamposCliente.tsx';
 import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
 import clases from './Entrada.module.css';
 import { ticketDeEntrada } from './papel.tsx';
@@ -58,7 +63,7 @@ function Formulario(
   props: Props & { auto: DatosPatente; servicios: ServicioLavadero[]; fila: FilaLavadero },
 ) {
   const { patente, auto, fila, alEntrar, alCerrar } = props;
-  const { vehiculo, cliente, fidelidad, abonos } = auto;
+  const { vehiculo, cliente, fidelidad } = auto;
   const { tiene, puede } = useSesion();
   // Their order, and so their keys, must not change under the hand.
   const [servicios, setServicios] = useState(props.servicios);
@@ -67,8 +72,7 @@ function Formulario(
     elegidos: servicios.filter((s) => s.productoId === auto.ultimoServicio),
     conAbono: true,
     conGratis: true,
-    nombre: '',
-    telefono: '',
+    dueno: NADIE,
     marca: '',
     modelo: '',
     color: '',
@@ -80,14 +84,19 @@ function Formulario(
     setServicios(props.servicios);
     f.cambiar({ elegidos: props.servicios });
   }
-  const { elegidos, conAbono, conGratis, ...datos } = f.datos;
+  const { elegidos, conAbono, conGratis, dueno, ...datos } = f.datos;
   const { tamano } = datos;
+  const conocido = cliente && !cliente.dePaso ? cliente : null;
+  const [suyos, setSuyos] = useState<Abono[]>([]);
+  const abonos = conocido ? auto.abonos : suyos.filter((a) => a.clienteId === dueno.id);
   const leToca = tiene('lavado_gratis') && fidelidad?.tocaGratis === true;
   const cotizados = cotizar(elegidos, {
     tamano,
     abonos: conAbono && tiene('abonos_lavado') ? abonos : [],
     gratis: leToca && conGratis ? fila.config.gratis : null,
   });
+  const leerSus = ({ id }: Cliente) =>
+    api.get<Abono[]>('/vehiculos/abonos', { clienteId: id }).then(setSuyos);
   const alternar = (servicio: ServicioLavadero) =>
     f.cambiar((d) => ({
       elegidos: d.elegidos.includes(servicio)
@@ -99,6 +108,9 @@ function Formulario(
     (api, _: Despues) =>
       api.post<Lavado>('/lavadero/entrada', {
         ...datos,
+        clienteId: dueno.id,
+        nombre: dueno.nombre,
+        telefono: dueno.telefono,
         patente,
         servicios: cotizados.map(({ servicio, abono }) => ({
           varianteId: servicio.varianteId,
@@ -118,7 +130,6 @@ function Formulario(
     },
   );
 
-  const conocido = cliente && !cliente.dePaso ? cliente : null;
   return (
     <Dialogo
       titulo={juntar(mostrarPatente(patente), vehiculo && nombreVehiculo(vehiculo), vehiculo?.color)}
@@ -201,9 +212,22 @@ function Formulario(
           )}
           <SimpleGrid cols={2} spacing="xs">
             {!conocido && (
-              <TextInput label="Nombre" placeholder="Si lo deja" maxLength={80} {...f.texto('nombre')} />
+              <CamposCliente
+                conFicha
+                opcional="de paso"
+                {...f.campo('dueno')}
+                alReconocer={(suyo) => suyo && tiene('abonos_lavado') && leerAntesDeMandar(leerSus(suyo))}
+              />
             )}
-            {!conocido?.telefono && <CampoCelular maxLength={30} {...f.texto('telefono')} />}
+            {conocido && !conocido.telefono && (
+              <CampoCelular
+                maxLength={30}
+                value={dueno.telefono ?? ''}
+                onChange={({ currentTarget: { value } }) =>
+                  f.cambiar({ dueno: { ...dueno, telefono: value } })
+                }
+              />
+            )}
             {!vehiculo?.marca && <TextInput label="Marca" maxLength={40} {...f.texto('marca')} />}
             {!vehiculo?.modelo && <TextInput label="Modelo" maxLength={60} {...f.texto('modelo')} />}
             {!vehiculo?.color && <TextInput label="Color" maxLength={30} {...f.texto('color')} />}

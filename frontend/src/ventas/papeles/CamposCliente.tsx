@@ -27,7 +27,8 @@ interface Props {
   alCambiar(persona: Persona): void;
   /** One of the shop's customers was chosen; or it is for somebody else after all. */
   alReconocer?(cliente?: Cliente): void;
-  opcional?: boolean;
+  /** Enter stops at it once, or never where nobody is kept waiting for it. */
+  opcional?: boolean | 'de paso';
   /** It is for a customer's record, where a known customer's telephone is changed. */
   conFicha?: boolean;
   /** "Laura" is the one customer of that name: people don't say their surname on the telephone. */
@@ -73,7 +74,8 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
     <>
       <Autocomplete
         label="Cliente"
-        {...(opcional ? { 'data-ofrece': true } : { required: true })}
+        required={!opcional}
+        data-ofrece={opcional === true || undefined}
         placeholder={opcional ? 'Si querés' : 'Nombre y apellido'}
         maxLength={NOMBRE_DE_CLIENTE_MAXIMO}
         value={valor.nombre}
@@ -106,7 +108,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
       />
       {/* Few papers can be mended once they are made. */}
       <CampoCelular
-        data-ofrece
+        data-ofrece={opcional !== 'de paso' || undefined}
         maxLength={40}
         disabled={conFicha && valor.id !== undefined}
         value={valor.telefono ?? ''}

@@ -31,6 +31,7 @@ import {
   cambiarVehiculo,
   crearVehiculo,
   faltaTamano,
+  nombreDelDueno,
   obtenerVehiculo,
   type Vehiculo,
   vehiculoConPatente,
@@ -72,6 +73,7 @@ function leerAuto(datos: Campos) {
   return {
     patente,
     tamano: tamanoDe(datos.tamano),
+    clienteId: idOpcional(datos.clienteId),
     nombre: mayusculasOpcional(datos.nombre, 80),
     telefono: textoOpcional(datos.telefono, 30),
     marca: textoOpcional(datos.marca, 40) ?? '',
@@ -115,7 +117,7 @@ function completarVehiculo(db: Base, vehiculo: Vehiculo, auto: Auto, usuarioId: 
   const { id, telefono, marca, modelo, color, tamano } = vehiculo;
   let { clienteId } = vehiculo;
   if (esDePaso(db, clienteId)) {
-    if (auto.nombre || auto.telefono) clienteId = clienteDe(db, auto, usuarioId);
+    if (auto.clienteId || auto.nombre || auto.telefono) clienteId = clienteDe(db, auto, usuarioId);
   } else if (auto.telefono && !telefono) {
     const actualizado = new Date().toISOString();
     actualizar(db, 'clientes', clienteId, { telefono: auto.telefono, actualizado });
@@ -135,8 +137,12 @@ function completarVehiculo(db: Base, vehiculo: Vehiculo, auto: Auto, usuarioId: 
   return id;
 }
 
-/** A phone tells who somebody is. A name doesn't: a namesake gets the plate added. */
-function clienteDe(db: Base, { nombre, telefono, patente }: Auto, usuarioId: number): number {
+/** Whom somebody chose, or the phone tells who it is. A name alone doesn't: a namesake gets the plate added. */
+function clienteDe(db: Base, { clienteId, nombre, telefono, patente }: Auto, usuarioId: number): number {
+  if (clienteId !== null) {
+    nombreDelDueno(db, clienteId);
+    return clienteId;
+  }
   if (!nombre && !telefono) return clienteDePaso(db, usuarioId);
   const conocido = clienteConTelefono(db, telefono ?? '');
   if (conocido !== undefined) return conocido;

@@ -285,7 +285,7 @@ function ConAbono({ renglon, abono, alCambiar, alCobrar }: PropsFila) {
   const loUsa = renglon.abonoId !== null;
   if (!loUsa && !abono) return null;
   return (
-    <Group gap="0.25rem">
+    <Group gap="0.25rem" onMouseDown={(evento) => evento.preventDefault()}>
       <Text size="xs" c={loUsa ? 'green' : 'dimmed'} fw={600}>
         {loUsa ? 'Con abono' : `Tiene ${abono?.quedan} en su abono`}
       </Text>
