@@ -41,7 +41,7 @@ const VUELTAS = 40;
 /**
  * Those costs with all that follow from them, before any is written. A pack that is given none costs what is inside.
  * Another cost that somebody gave to what is sold loose stays until its bag is bought. Where a change is taken back,
- * that of a pack stays too: the change itself had left it.
+ * any other cost stays, and one that it gives is what there was, also if that was none.
  */
 export function conLosQueSiguen(
   db: Base,
@@ -49,17 +49,16 @@ export function conLosQueSiguen(
   por: 'compra' | 'cambio' | 'vuelta',
 ): Map<number, number> {
   const costos = new Map(dados);
+  const vuelve = por === 'vuelta';
   let cambiados = [...dados.keys()];
   for (let vuelta = 0; cambiados.length > 0 && vuelta < VUELTAS; vuelta++) {
     const hechos = agruparPor(partesDe(db, cambiados), (parte) => parte.id);
     cambiados = [];
     for (const [id, partes] of hechos) {
       const [hecho] = partes;
-      if (!hecho || (!hecho.esKit && dados.get(id))) continue;
+      if (!hecho || (!hecho.esKit && (vuelve ? dados.has(id) : dados.get(id)))) continue;
       const costo = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
-      const conserva = hecho.suelto
-        ? por !== 'compra' && hecho.actual > 0
-        : por === 'vuelta' && !dados.has(id);
+      const conserva = vuelve || (hecho.suelto && por === 'cambio' && hecho.actual > 0);
       const tieneOtro = conserva && hecho.actual !== sumar(partes, (parte) => parte.costo);
       if (!hecho.esKit && (tieneOtro || costo === 0)) continue;
       if (costo === (costos.get(id) ?? hecho.actual)) continue;

@@ -126,6 +126,7 @@ test('what was sold for weeks before it was tied to its bag or its units costs w
   const alPaso = { controlaStock: false, alPaso: true };
   const suelto = producto(db, 'Suelto', { unidad: 'kg', ...alPaso });
   const deLaBolsa = { sueltoDeVarianteId: unica(bolsa), sueltoCantidad: 15 };
+  expect(producto(db, 'Otro suelto', { unidad: 'kg', ...deLaBolsa }).costoCentavos).toBe(2000);
   expect(modificarProducto(db, suelto.id, deLaBolsa, AUTOR, TODAS).costoCentavos).toBe(2000);
   deshacer(db, ultimoCambio(db), AUTOR);
   expect(obtenerProducto(db, suelto.id).costoCentavos).toBe(0);
