@@ -3,6 +3,7 @@ import { AUTOR, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.t
 import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { rechazo, vender } from '#pruebas/ventas.ts';
+import { quizasYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { analizarFilas } from '../compras/importacion/analisis.ts';
 import { aplicarImportacion } from '../compras/importacion/aplicar.ts';
@@ -265,6 +266,22 @@ test.each<[string, (db: Base, varianteId: number, cuantos: number) => unknown]>(
   expect(await perdido()).toBe(0);
   deshacer();
   expect(hay(id)).toEqual({ '': -1, ...TALLES, M: TALLES.M + 1 });
+});
+
+test('what came back without its size is asked of whoever had counted that size already', async () => {
+  const { db, cambiar, vender, hay } = tienda();
+  const remera = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
+  const venta = vender(unica(remera));
+  const [, , varianteId = 0] = cambiar(remera.id, conTalles(TALLES)).variantes.map((v) => v.id);
+  vuelve(db, venta);
+  const { id } = crearRecuento(db, {}, AUTOR);
+  contar(db, id, { varianteId, cantidad: TALLES.M + 1 });
+  ajustarStock(db, varianteId, TALLES.M + 1, 'Los conté', AUTOR);
+  const { items } = await detalleRecuento(db, id);
+  expect(items.filter(quizasYaEstaba)).toMatchObject([{ varianteId, dudoso: 1 }]);
+  const dudas = [{ varianteId, dudoso: 1, yaEstaba: true }];
+  aplicarRecuento(db, id, { conMovido: true, dudas }, AUTOR);
+  expect(hay(remera.id)).toEqual({ '': 0, ...TALLES, M: TALLES.M + 1 });
 });
 
 test.each<[string, (db: Base, varianteId: number) => () => unknown]>([

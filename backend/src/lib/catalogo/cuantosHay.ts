@@ -215,7 +215,11 @@ function saldarConLosSinTalle(
     const hay = leerStock(db, de);
     const pasan = falta > 0 ? Math.min(Math.max(0, hay), falta) : Math.max(Math.min(0, hay), falta);
     if (hay < 0 && falta > 0 && !contados) fijar(db, seguido, de, 0, causa);
-    else if (pasan !== 0) traspasar(db, seguido, de, pasan, [{ varianteId, cantidad: pasan }], causa);
+    else if (pasan !== 0) {
+      // Whoever counts that size just then may have seen them.
+      const alEntrar = { ...causa, ocurrio: undefined };
+      traspasar(db, seguido, de, pasan, [{ varianteId, cantidad: pasan }], causa, alEntrar);
+    }
     falta = redondear(falta - pasan);
   }
   return hastaAhora(db, seguido);
@@ -308,6 +312,7 @@ function traspasar(
   cuantos: number,
   entran: readonly Salida[],
   causa: Causa,
+  alEntrar = causa,
 ): void {
   const [entra, otra] = entran;
   const lotes = lotesDeLaVariante(db, de);
@@ -325,7 +330,7 @@ function traspasar(
     );
   }
   for (const { varianteId, cantidad } of entran) {
-    fijar(db, seguido, varianteId, redondear(leerStock(db, varianteId) + cantidad), causa);
+    fijar(db, seguido, varianteId, redondear(leerStock(db, varianteId) + cantidad), alEntrar);
   }
 }
 
