@@ -414,8 +414,8 @@ function moverPrendas(db: Base, prendas: readonly Prenda[], causa: CausaPrenda):
 /**
  * What the garment took when it was put aside, whatever its product is made of by now. The stock ledger knows: a
  * garment that keeps its own stock moved it under its layaway, and what a kit or a pack holds moved under the garment.
- * Putting it aside again repeats the same movements, so each one counts once. One that took nothing, as nobody kept its
- * stock yet, comes back as what is sold does.
+ * Putting it aside again repeats the same movements, so each one counts once. One that was aside when its stock began to
+ * be kept isn't in it, and comes back as what is sold does.
  */
 function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda): Salida[] {
   const movidas = filas<Salida>(
@@ -427,7 +427,15 @@ function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda)
         SELECT variante_id, -cantidad FROM movimientos_stock
         WHERE tipo = 'apartado' AND referencia = ${`sena_item:${id}`}`,
   );
-  return movidas.length > 0 ? movidas : salidasDeStock(db, varianteId, cantidad);
+  if (movidas.length > 0) return movidas;
+  const empezoDespues = dato(
+    db,
+    sql`SELECT 1 FROM senas s CROSS JOIN variantes suya ON suya.id = ${varianteId}
+        CROSS JOIN variantes v ON v.producto_id = suya.producto_id
+        CROSS JOIN movimientos_stock m ON m.variante_id = v.id AND m.tipo = 'inicial' AND m.fecha >= s.fecha
+        WHERE s.id = ${senaId} LIMIT 1`,
+  );
+  return empezoDespues ? salidasDeStock(db, varianteId, cantidad) : [];
 }
 
 const seCancelo = (cliente: string, usuarioId: number): CausaPrenda => ({
