@@ -152,6 +152,33 @@ test('applying a list moves kits too; its undo spares what was changed since, an
   expect((await dueno.get('/listas')).cuerpo).toMatchObject([{ aplicada: null, aRevisar: 4 }]);
 });
 
+test('a list also shows the kits that get dearer with what it changes, and each keeps its own cost', async () => {
+  const { dueno, cargar, ficha, sur } = await comercio();
+  const flexible = await articulo(dueno, 'Flexible', { costoCentavos: 100_000, precioCentavos: 150_000 });
+  const kit = await articulo(dueno, 'Kit', {
+    precioCentavos: 250_000,
+    kit: [{ varianteId: flexible.varianteId, cantidad: 2 }],
+  });
+  await cargar([[null, 'Flexible', 1500]]);
+  const cambios = async () => (await dueno.get(`/listas/${sur}/cambios`)).cuerpo;
+  const aplicar = (id: number, precioCentavos?: number) =>
+    dueno.post(`/listas/${sur}/aplicar`, { elegidos: [{ productoId: id, costo: true, precioCentavos }] });
+  expect(await cambios()).toMatchObject([
+    { nombre: 'Flexible', costoNuevoCentavos: 150_000, precioSugeridoCentavos: 225_000 },
+    {
+      nombre: 'Kit',
+      costoActualCentavos: 200_000,
+      costoNuevoCentavos: 300_000,
+      precioSugeridoCentavos: 375_000,
+    },
+  ]);
+  await aplicar(kit.id, 375_000);
+  expect(await ficha(kit.id)).toMatchObject({ costoCentavos: 200_000, precioCentavos: 375_000 });
+  await aplicar(flexible.id);
+  expect(await ficha(kit.id)).toMatchObject({ costoCentavos: 300_000, precioCentavos: 375_000 });
+  expect(await cambios()).toEqual([]);
+});
+
 test('suppliers are compared by the unit, each with its list in force; a quote counts on its last day', async () => {
   const { dueno, db, cargar } = await comercio();
   const { id, varianteId } = await articulo(dueno, 'Cinta', conCodigo('C'));

@@ -4,7 +4,8 @@ import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { alfabetico, columna, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { alfabetico, columna, conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
+import { conLosQueSiguen } from '../../catalogo/productos/costos.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../../catalogo/productos/porTipo.ts';
 import { cambiarPrecios, deshacerPrecios, PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
@@ -108,6 +109,8 @@ interface Cotizado {
   /** For one of the shop's units, the lowest among its rows; 0 when none has it. */
   costoLista: number;
   precioLista: number;
+  /** It is made of what changes, and its cost with it. */
+  sigue?: true;
 }
 
 function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian: Cotizado[] }> {
@@ -138,7 +141,36 @@ function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian:
   const cambian = [...productos.values()].filter(
     (p) => (p.costoLista || p.costo) !== p.costo || (p.precioLista || p.precio) !== p.precio,
   );
-  return { unidos, cambian };
+  return { unidos, cambian: [...cambian, ...losQueSiguen(db, productos, cambian)] };
+}
+
+/** A kit or a pack goes on at its price while what is inside gets dearer, unless somebody sees it here. */
+function losQueSiguen(
+  db: Base,
+  enLista: ReadonlyMap<number, Cotizado>,
+  cambian: readonly Cotizado[],
+): Cotizado[] {
+  const seguros = cambian.filter(
+    (p) => p.costoLista && p.costoLista !== p.costo && !esCostoDudoso(p.costo, p.costoLista),
+  );
+  const costos = siguiendoA(db, new Map(seguros.map((p) => [p.productoId, p.costoLista])));
+  const otros = [...costos.keys()].filter((id) => !enLista.has(id));
+  return filas<Cotizado>(
+    db,
+    sql`SELECT p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.costo_centavos AS costo,
+               ${PRECIO_NORMAL} AS precio, 0 AS precioLista
+        FROM productos p WHERE p.id IN ${conjunto(otros)} AND p.activo = 1`,
+  ).map((p) => ({ ...p, costoLista: costos.get(p.productoId) ?? 0, sigue: true }));
+}
+
+/** Where one would cost too much, the list is looked at without them: whoever takes its costs is told. */
+function siguiendoA(db: Base, dados: ReadonlyMap<number, number>): ReadonlyMap<number, number> {
+  try {
+    return conLosQueSiguen(db, dados, 'cambio');
+  } catch (error) {
+    if (error instanceof ErrorUsuario) return dados;
+    throw error;
+  }
 }
 
 function menorPrecio(nuevo: number, anterior = 0): number {
@@ -172,7 +204,7 @@ function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
   return cambian.flatMap((producto) => {
     const entrada = porProducto.get(producto.productoId);
     if (!entrada) return [];
-    const costo = (entrada.costo === true && producto.costoLista) || undefined;
+    const costo = (entrada.costo === true && !producto.sigue && producto.costoLista) || undefined;
     const precio = enteroDe(entrada.precioCentavos ?? producto.precio);
     if (!(precio > 0 && precio <= PRECIO_MAXIMO)) {
       throw new ErrorUsuario(`Revisá el precio de ${producto.nombre}.`);
