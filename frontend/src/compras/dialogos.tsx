@@ -44,9 +44,9 @@ export function CompletarFactura({ compra, alCerrar }: Props) {
 
 export function AnularCompra({ compra, alCerrar }: Props) {
   const f = useFormulario({ motivo: '' });
-  const { recepcionId, pagadoCentavos } = compra;
+  const { recepcionId } = compra;
   const { puede } = useSesion();
-  const deshace = recepcionId !== null && pagadoCentavos > 0 && puede('actividad', 'editar');
+  const deshace = recepcionId !== null && puede('actividad', 'editar');
   const deshacer = useAccion(deshacerCambio, {
     aviso: `Se deshizo la carga de la compra N.º ${compra.numero}, con su pago`,
     enFormulario: true,
@@ -74,7 +74,8 @@ export function AnularCompra({ compra, alCerrar }: Props) {
     >
       {deshace && (
         <Alert p="xs" role="note">
-          Si se cargó dos veces, deshacé la carga: vuelve también lo que figura pagado.
+          Si se cargó dos veces, deshacé la carga: vuelve también lo que figura pagado, y queda lo que
+          contaste después.
         </Alert>
       )}
       <List size="sm" spacing="0.25rem">

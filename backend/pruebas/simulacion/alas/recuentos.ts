@@ -92,8 +92,15 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   const sinLinea: (() => void)[] = [];
   const ventas: { id: number; cantidad: number }[] = [];
   const anuladas: { id: number; cantidad: number; cambioId: number }[] = [];
-  const compras: { id: number; cambioId: number; cantidad: number; anotado: Anotado; yaContada: boolean }[] =
-    [];
+  const compras: {
+    id: number;
+    cambioId: number;
+    cantidad: number;
+    anotado: Anotado;
+    yaContada: boolean;
+    /** Entered while its count was open, or before. */
+    sinCerrar: boolean;
+  }[] = [];
   /** Entered by hand since the first pass. */
   let anotados: Anotado[] = [];
   /** On the shelf, and not entered yet. */
@@ -176,7 +183,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
         yaContadasEn: yaContada ? cerradoEn : null,
       };
       const { compra, cambioId } = recibirCompra(db, datos, AUTOR);
-      compras.push({ id: compra.id, cambioId, cantidad, anotado, yaContada });
+      compras.push({ id: compra.id, cambioId, cantidad, anotado, yaContada, sinCerrar: cerradoEn === null });
     });
   }
 
@@ -189,8 +196,10 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
     else anularCompra(db, compra.id, '', AUTOR);
     const anotadaDespues = anotados.includes(compra.anotado);
     anotados = anotados.filter((otro) => otro !== compra.anotado);
-    const mientrasSeCuenta = anotadaDespues ? compra.anotado.visto : !contadas.frente;
-    cargarLuego(compra.cantidad, cerradoEn !== null ? seDeshace && compra.yaContada : mientrasSeCuenta);
+    // What is undone never came, so whoever counted since saw it already; what is annulled leaves now.
+    const visto = seDeshace && (compra.yaContada || (compra.sinCerrar && !anotadaDespues));
+    const mientrasSeCuenta = anotadaDespues ? compra.anotado.visto : visto || !contadas.frente;
+    cargarLuego(compra.cantidad, cerradoEn !== null ? visto : mientrasSeCuenta);
   }
 
   function rompe(): void {

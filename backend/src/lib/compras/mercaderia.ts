@@ -47,17 +47,18 @@ export const entradasDe = (db: Base, { varianteId, cantidad, compuesto }: Renglo
 
 /**
  * Takes out what the ledger says that the purchase put in: its packs and kits may hold something else by now. With
- * `seDeshace` it never came: a count that had found it before finds it again.
+ * `seDeshace` it never came: what was counted since stays.
  */
 export function retirarMercaderia(db: Base, por: PorLaCompra, seDeshace: boolean): void {
   const causa = causaDe('anulacion', por);
-  for (const { varianteId, cantidad, ocurrio } of filas<Salida & { ocurrio: string | null }>(
+  for (const { varianteId, cantidad, llego } of filas<Salida & { llego: string }>(
     db,
-    sql`SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS cantidad, ocurrio FROM movimientos_stock
+    sql`SELECT variante_id AS varianteId, ROUND(SUM(cantidad), 3) AS cantidad, COALESCE(ocurrio, MIN(fecha)) AS llego
+        FROM movimientos_stock
         WHERE referencia = ${causa.referencia} AND tipo IN ('compra', 'anulacion')
         GROUP BY variante_id, ocurrio HAVING cantidad <> 0 ORDER BY MIN(id)`,
   )) {
-    moverStock(db, varianteId, -cantidad, { ...causa, ocurrio: (seDeshace && ocurrio) || undefined });
+    moverStock(db, varianteId, -cantidad, { ...causa, ocurrio: seDeshace ? llego : undefined });
   }
   ejecutar(
     db,

@@ -158,3 +158,16 @@ test('what the first count of an article found may have come with a delivery, wh
   // Much more than there was came afterwards.
   expect(quizasYaContadas(db, [{ varianteId, cantidad: 120, costoCentavos: 500 }])).toEqual([]);
 });
+
+test('a purchase that was entered wrong, or twice, leaves what was counted since once it is undone, and nothing lost', async () => {
+  const { db, stock, cuenta, recibe, pregunta } = local(5);
+  const { cambioId: tresPorUna } = recibe(3);
+  const { yaEstaban } = cuenta(17);
+  deshacer(db, tresPorUna, AUTOR);
+  expect([stock(), pregunta(1)]).toEqual([17, [['Yerba', 12]]]);
+  recibe(1, yaEstaban);
+  const { cambioId: deNuevo } = recibe(1);
+  cuenta(17);
+  deshacer(db, deNuevo, AUTOR);
+  expect([stock(), await diferenciasPorMes(db)]).toEqual([17, []]);
+});
