@@ -8,7 +8,7 @@ test('what is typed ahead of a slow service does what it would have done with a 
   const { dueno } = comercio;
   const { codigo: pan } = await cargar(dueno, 'Pan', 100, '7790000000017');
   const { codigo: dulce } = await cargar(dueno, 'Dulce', 1000, '7790000000024');
-  const { pagina, escanear, pulsar, impreso } = await puestoDe(comercio, dueno, '/vender');
+  const { pagina, escanear, teclear, pulsar, impreso } = await puestoDe(comercio, dueno, '/vender');
   const { listo, dialogo, registrada, total, sinDialogo } = mirarMostrador(pagina);
   await listo();
 
@@ -59,6 +59,7 @@ test('what is typed ahead of a slow service does what it would have done with a 
   await pagina.reload();
   await pagina.getByRole('main').getByRole('status', { name: 'Cargando' }).waitFor();
   await escanear(pan);
+  await teclear('dulce\n');
   await pulsar('F9');
   contestar();
   await registrada(6);
@@ -81,7 +82,7 @@ test('what is typed ahead of a slow service does what it would have done with a 
   await total('$ 1.100,00');
   await sinDialogo();
 
-  const vendidos = ['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan', '1 Pan', '1 Pan', '1 Dulce'];
+  const vendidos = ['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan', '1 Pan, 1 Dulce', '1 Pan', '1 Dulce'];
   expect(await vendido(dueno)).toEqual(vendidos);
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });

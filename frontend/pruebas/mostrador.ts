@@ -21,7 +21,7 @@ export async function vendido(dueno: Persona): Promise<string[]> {
 export function mirarMostrador(pagina: Page) {
   const cobro = pagina.locator('[aria-label=Cobro]');
   return {
-    listo: () => pagina.getByRole('combobox', { name: /^Pasá el lector/ }).waitFor(),
+    listo: () => cobro.waitFor(),
     /** What is due for the sale in progress: the one before, or a return, may have come to the same. */
     total: (importe: string) => dice(cobro.getByLabel(/^(Total|Falta cobrar)$/)).toContain(importe),
     vuelto: (importe: string) => dice(cobro.getByLabel('Vuelto', { exact: true })).toContain(importe),

@@ -55,7 +55,12 @@ export default function Vender() {
   return (
     <>
       <VisuallyHidden component="h1">Vender</VisuallyHidden>
-      <Cargado consulta={config}>{(leida) => <Mostrador config={leida} />}</Cargado>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a click from taking the focus away. */}
+      <div className={clases.vender} data-de-memoria onMouseDown={dejarElFoco}>
+        {/* What is typed meanwhile would be half a word, which finds another article. */}
+        <Busqueda />
+        <Cargado consulta={config}>{(leida) => <Mostrador config={leida} />}</Cargado>
+      </div>
       {Abierto && <Abierto alCerrar={cerrar} />}
       <Pregunta />
     </>
@@ -74,13 +79,11 @@ function Mostrador({ config }: { config: ConfigVentas }) {
   const hecha = ultima?.aLaVista ? ultima : null;
   useMostrarAlCliente(venta, sumas, hecha?.venta);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a click from taking the focus away.
-    <div className={clases.vender} data-de-memoria onMouseDown={dejarElFoco}>
+    <>
       <div className={clases.columna}>
-        <Busqueda />
         {hecha ? <Cobrada {...hecha} /> : <Renglones venta={venta} sumas={sumas} />}
       </div>
-      <div className={clases.columna}>
+      <div className={`${clases.columna} ${clases.cuenta}`}>
         <Total sumas={sumas} empezada={venta.renglones.length > 0} enCamino={enCamino} />
         <Comprador venta={venta} config={config} hecha={hecha?.venta} />
         {partesEn('bajoElComprador', { venta, config, hecha: hecha?.venta })}
@@ -88,7 +91,7 @@ function Mostrador({ config }: { config: ConfigVentas }) {
         <Teclas />
       </div>
       <Acciones empezada={estaEmpezada(venta) || enCamino} />
-    </div>
+    </>
   );
 }
 
