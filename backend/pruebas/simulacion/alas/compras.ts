@@ -180,6 +180,7 @@ export function comprarPackYUnidades(tienda: Tienda): void {
                  p.pack_cantidad AS trae
           FROM productos p JOIN variantes v ON v.id = p.pack_variante_id AND v.activo = 1
           JOIN productos u ON u.id = v.producto_id AND u.activo = 1 AND u.es_kit = 0 AND u.pack_variante_id IS NULL
+            AND u.suelto_de_variante_id IS NULL
           WHERE p.activo = 1 AND p.es_kit = 0`,
     ),
   );
