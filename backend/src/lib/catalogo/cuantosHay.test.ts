@@ -12,6 +12,7 @@ import { SIEMPRE } from '../nucleo/respiro.ts';
 import { deCorrido } from '../nucleo/trabajo.ts';
 import { crearServicio } from '../oficios/servicios.ts';
 import { perdidas } from '../reportes/indicadores/perdidas.ts';
+import { anularVenta } from '../ventas/anular.ts';
 import type { Venta } from '../ventas/ficha.ts';
 import { cancelarSena, crearSena } from '../ventas/senas.ts';
 import { ajustarStock } from './cuantosHay.ts';
@@ -105,6 +106,19 @@ test('what somebody counted again goes on keeping its stock when the first count
   ajustarStock(db, varianteId, 15, 'Lo conté', AUTOR);
   expect(deshacer(primero)).toMatch(/siguen llevando stock/);
   expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: true, stock: 15 });
+});
+
+test('what was sold while nobody kept the stock comes back into it', () => {
+  const { db, vender, hay, deshacer } = tienda();
+  const { id, variantes } = alPaso(db);
+  const varianteId = variantes[0]?.id ?? 0;
+  const ventas = [vender(varianteId, 2), vender(varianteId, 2)] as const;
+  ajustarStock(db, varianteId, 6, '', AUTOR);
+  vuelve(db, ventas[0]);
+  anularVenta(db, ventas[1].id, 'Volvió', AUTOR);
+  expect(hay(id)).toEqual({ '': 9 });
+  deshacer();
+  expect(hay(id)).toEqual({ '': 7 });
 });
 
 test('an article that is counted for the first time with the shop open ends with what is on the shelf', async () => {
@@ -218,6 +232,22 @@ test.each<[string, number, Record<string, number>, Record<string, number>]>([
     t.deshacer();
     expect(obtenerProducto(t.db, id).stock).toBe(habia);
   }
+});
+
+test('expiry days and rolls go with what gets a colour', () => {
+  const { db, cambiar, recibir } = tienda();
+  const rollo = { largo: 10, retazoMinimo: 3 };
+  const cinta = producto(db, 'Cinta', { unidad: 'm', costoCentavos: 100, rollo });
+  recibir(unica(cinta), 8, '2999-01-31');
+  recibir(unica(cinta), 7, '2999-02-28');
+  expect(cambiar(cinta.id, { variantes: [{ color: 'Rojo', stock: 12 }] })).toMatchObject({
+    stock: 15,
+    lotes: [{ queda: 0 }, { queda: 8 }, { queda: 3 }, { queda: 4 }],
+  });
+  expect(cambiar(cinta.id, { variantes: [{ color: 'Azul', stock: 3 }] })).toMatchObject({
+    stock: 15,
+    rollo: { rollosEnteros: 1, empezado: 2, esRetazo: true },
+  });
 });
 
 test('sizes that are taken back leave what they have sold since taken off the rest', () => {

@@ -13,7 +13,7 @@ import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
 import { devueltoDe, QUE_SALIO } from './renglones.ts';
-import { salidasDeVenta } from './salidas.ts';
+import { salidasDeVenta, salidasSinAnotar } from './salidas.ts';
 import { reabrirSena, retirarPrendas, senaDisponible } from './senas.ts';
 import { type PedidoAlAnular, vecinosDe } from './vecinos.ts';
 
@@ -226,6 +226,9 @@ function devolverStock(db: Base, { id, numero }: Venta, usuarioId: number): void
     moverStock(db, varianteId, cantidad, causa);
     if (perdida) moverStock(db, varianteId, -cantidad, { ...causa, motivo: `${motivo} (pérdida)` });
   }
+  for (const salida of salidasSinAnotar(db, id)) {
+    moverStock(db, salida.varianteId, salida.cantidad, { tipo: 'anulacion', motivo, usuarioId });
+  }
   activarPerdidas(db, sql`referencia = ${referencia}`, false);
   for (const itemId of aPruebaDe(db, id)) volverAPrueba(db, itemId);
 }
@@ -240,6 +243,9 @@ function volverASacarStock(db: Base, { id, numero }: Venta, usuarioId: number): 
       const otraVez = `${perdida}: deshacer anulación de la venta N.º ${numero}`;
       moverStock(db, varianteId, cantidad, { ...causa, tipo: 'perdida', motivo: otraVez });
     }
+  }
+  for (const salida of salidasSinAnotar(db, id)) {
+    moverStock(db, salida.varianteId, -salida.cantidad, { tipo: 'venta', motivo, usuarioId });
   }
   activarPerdidas(db, sql`referencia = ${referencia}`, true);
   for (const itemId of aPruebaDe(db, id)) deshacerVolverAPrueba(db, itemId);

@@ -1,7 +1,7 @@
 import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
-import type { Salida } from '../catalogo/salidas.ts';
+import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
 import { type Causa, moverStock } from '../catalogo/stock.ts';
 
 /** What a sold line took. */
@@ -22,6 +22,18 @@ const SALIDAS = sql`
     UNION ALL
     SELECT i.id, i.venta_id, c.id, c.variante_id, c.cantidad, i.perdida
     FROM venta_item_componentes c JOIN venta_items i ON i.id = c.venta_item_id) s`;
+
+/** What it took of articles whose stock nobody kept then, and somebody does by now. */
+export function salidasSinAnotar(db: Base, ventaId: number): Salida[] {
+  return filas<Salida>(
+    db,
+    sql`SELECT variante_id AS varianteId, cantidad FROM venta_items i
+        WHERE venta_id = ${ventaId} AND stock_variante_id IS NULL AND perdida IS NULL
+          AND prueba_item_id IS NULL AND sena_item_id IS NULL AND sin_entregar = 0
+          AND NOT EXISTS (SELECT 1 FROM venta_item_componentes WHERE venta_item_id = i.id)
+          AND NOT EXISTS (SELECT 1 FROM obra_items WHERE venta_item_id = i.id)`,
+  ).flatMap((i) => salidasDeStock(db, i.varianteId, i.cantidad));
+}
 
 /** Takes the stock out, or puts back what is negative. What came back spoiled or broken leaves again at once. */
 export function moverSalida(

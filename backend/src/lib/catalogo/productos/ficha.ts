@@ -203,7 +203,7 @@ export function obtenerProducto(db: Base, id: number): FichaProducto {
       bolsasEnStock: bolsa.stock,
     },
     kit: detalleKit(db, id),
-    rollo: detalleRollo(db, id, variantes[0]?.stock ?? 0),
+    rollo: detalleRollo(db, id),
   };
 }
 

@@ -6,10 +6,10 @@ import { dato, ejecutar, fila, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, leerEntero } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
-import { activarPerdidas, type Causa, leerStock, moverStock } from '../stock.ts';
-import { primeraVariante } from '../variantes.ts';
+import { activarPerdidas, type Causa, moverStock } from '../stock.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { crearProducto } from './guardar.ts';
+import { varianteDelRollo } from './rollo.ts';
 
 interface FilaRollo {
   id: number;
@@ -45,8 +45,7 @@ export function pasarARetazo(
       'En su ficha, en "Rollo", indicá cuánto trae cada rollo.',
     );
   }
-  const variante = primeraVariante(db, productoId);
-  const stock = variante === undefined ? 0 : leerStock(db, variante);
+  const { id: variante, stock = 0 } = varianteDelRollo(db, productoId) ?? {};
   const { empezado } = partirRollos(stock, rollo.rollo_largo);
   if (variante === undefined || empezado === 0) {
     throw new ErrorUsuario('No hay un rollo empezado.', 'El stock son rollos enteros.');

@@ -17,7 +17,7 @@ export interface DetalleRollo {
   retazos: { productoId: number; stock: number; precioCentavos: number } | null;
 }
 
-export function detalleRollo(db: Base, productoId: number, stock: number): DetalleRollo | null {
+export function detalleRollo(db: Base, productoId: number): DetalleRollo | null {
   const rollo = fila<{ largo: number | null; retazoMinimo: number | null; retazosId: number | null }>(
     db,
     sql`SELECT rollo_largo AS largo, retazo_minimo AS retazoMinimo, retazos_producto_id AS retazosId
@@ -25,7 +25,7 @@ export function detalleRollo(db: Base, productoId: number, stock: number): Detal
   );
   if (!rollo?.largo) return null;
   const retazoMinimo = rollo.retazoMinimo ?? 0;
-  const partes = partirRollos(stock, rollo.largo);
+  const partes = partirRollos(varianteDelRollo(db, productoId)?.stock ?? 0, rollo.largo);
   const retazos = fila<{ productoId: number; stock: number; precioCentavos: number }>(
     db,
     sql`SELECT p.id AS productoId, p.precio_centavos AS precioCentavos,
@@ -39,6 +39,15 @@ export function detalleRollo(db: Base, productoId: number, stock: number): Detal
     esRetazo: esRetazo(partes.empezado, retazoMinimo),
     retazos: retazos ? { ...retazos, stock: redondear(retazos.stock) } : null,
   };
+}
+
+/** The first that there is any of: one that came in colours later has none left without. */
+export function varianteDelRollo(db: Base, productoId: number): { id: number; stock: number } | undefined {
+  return fila(
+    db,
+    sql`SELECT id, stock FROM variantes WHERE producto_id = ${productoId} AND activo = 1
+        ORDER BY stock > 0 DESC, id LIMIT 1`,
+  );
 }
 
 const esRetazo = (empezado: number, minimo: number) => empezado > 0 && empezado < minimo;
