@@ -1,5 +1,6 @@
 import type { Ala } from '../ala.ts';
 import { ARCA } from './arca.ts';
+import { ARTICULOS } from './articulos.ts';
 import { BICIS } from './bicis.ts';
 import { CAJA } from './caja.ts';
 import { CATALOGO } from './catalogo.ts';
@@ -32,6 +33,7 @@ export const ALAS: readonly Ala[] = [
   VENTAS,
   ARCA,
   COMPRAS,
+  ARTICULOS,
   RECUENTOS,
   LISTAS,
   DISTRIBUCION,

@@ -129,7 +129,7 @@ export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Cau
   const empiezan = columna<number>(
     db,
     sql`SELECT DISTINCT p.id FROM variantes v JOIN productos p ON p.id = v.producto_id
-        WHERE v.id IN ${cuales} AND p.controla_stock = 0`,
+        WHERE v.id IN ${cuales} AND p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL`,
   );
   const seguidos = empiezan.map((id) => empezarALlevar(db, id, dichos, causa));
   const conTalle = new Map(
@@ -144,9 +144,11 @@ export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Cau
                         WHERE g.producto_id = v.producto_id AND g.activo = 1 AND g.stock <> 0 AND ${DICE_MENOS})`,
     ).map((v) => [v.id, v]),
   );
-  for (const dicho of dichos) {
-    const variante = conTalle.get(dicho.varianteId);
-    if (variante) seguidos.push(saldarConLosSinTalle(db, variante, dicho, causa.usuarioId));
+  const reales = new Map(dichos.map((d) => [d.varianteId, d.real]));
+  for (const { varianteId } of dichos) {
+    const variante = conTalle.get(varianteId);
+    const seguido = variante && saldarConLosSinTalle(db, variante, reales, causa.usuarioId);
+    if (seguido && seguido.movimientos.length > 0) seguidos.push(seguido);
   }
   return seguidos;
 }
@@ -200,27 +202,27 @@ export function empezarALlevar(
 
 /**
  * What there is more of a size than was known stood without one, and what is missing was sold without one: as far as
- * that reaches. What was sold before anybody had counted a size isn't on the shelf.
+ * that reaches, but for those that somebody sees there just then. What was sold before anybody had counted a size isn't
+ * on the shelf.
  */
 function saldarConLosSinTalle(
   db: Base,
-  { productoId, contados }: { productoId: number; contados: 0 | 1 },
-  { varianteId, real }: Dicho,
+  { id, productoId, contados }: { id: number; productoId: number; contados: 0 | 1 },
+  reales: ReadonlyMap<number, number>,
   usuarioId: number | null,
 ): Seguido {
   const seguido = nada();
   const causa = porSuFicha(productoId, 'Ya tiene su talle o color', usuarioId);
-  let falta = redondear(real - leerStock(db, varianteId));
-  for (const de of falta === 0 ? [] : sinEseTalle(db, varianteId)) {
+  for (const de of sinEseTalle(db, id)) {
+    const falta = redondear((reales.get(id) ?? 0) - leerStock(db, id));
     const hay = leerStock(db, de);
-    const pasan = falta > 0 ? Math.min(Math.max(0, hay), falta) : Math.max(Math.min(0, hay), falta);
-    if (hay < 0 && falta > 0 && !contados) fijar(db, seguido, de, 0, causa);
-    else if (pasan !== 0) {
+    const sobran = redondear(hay - (reales.get(de) ?? 0));
+    const pasan = falta > 0 ? Math.min(Math.max(0, sobran), falta) : Math.max(Math.min(0, sobran), falta);
+    if (pasan !== 0) {
       // Whoever counts that size just then may have seen them.
       const alEntrar = { ...causa, ocurrio: undefined };
-      traspasar(db, seguido, de, pasan, [{ varianteId, cantidad: pasan }], causa, alEntrar);
-    }
-    falta = redondear(falta - pasan);
+      traspasar(db, seguido, de, pasan, [{ varianteId: id, cantidad: pasan }], causa, alEntrar);
+    } else if (hay < 0 && falta > 0 && !contados) fijar(db, seguido, de, 0, causa);
   }
   return hastaAhora(db, seguido);
 }
@@ -264,22 +266,34 @@ export function sacarDeLoDeAdentro(
   return hastaAhora(db, seguido);
 }
 
-/** Sizes that are taken back: what they still have, or owe, is that of the ones without. */
-export function volverASinTalle(
+/** The last line of the stock's ledger. */
+export const ultimoMovimiento = (db: Base) =>
+  dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
+
+/** By variant of the product, what was sold, came in and so on since that line. */
+export const movidoDesde = (db: Base, productoId: number, movimientoId: number): Salida[] =>
+  filas(
+    db,
+    sql`SELECT v.id AS varianteId, ROUND(SUM(m.cantidad), 3) AS cantidad
+        FROM variantes v JOIN movimientos_stock m ON m.variante_id = v.id AND m.id > ${movimientoId}
+        WHERE v.producto_id = ${productoId} GROUP BY v.id HAVING cantidad <> 0`,
+  );
+
+/** Once a change is taken back: that of a size which is gone belongs to the ones without, and that of a pack inside. */
+export function llevarAdondeVa(
   db: Base,
   productoId: number,
-  varianteIds: readonly number[],
+  movido: readonly Salida[],
   usuarioId: number | null,
 ): void {
-  for (const id of varianteIds) {
+  for (const { varianteId, cantidad } of movido) {
     const causa: Causa = {
-      ...porSuFicha(productoId, 'Volvió a estar sin su talle o color', usuarioId),
+      ...porSuFicha(productoId, 'Se movió antes de deshacer un cambio', usuarioId),
       // Nobody said how many there are.
-      referencia: `variante:${id}`,
+      referencia: `variante:${varianteId}`,
     };
-    const cuantos = leerStock(db, id);
-    const entran = cuantos === 0 ? [] : dondeEstaAhora(db, id, cuantos);
-    if (entran.length > 0) traspasar(db, nada(), id, cuantos, entran, causa);
+    const entran = dondeEstaAhora(db, varianteId, cantidad);
+    if (entran.length > 0) traspasar(db, nada(), varianteId, cantidad, entran, causa);
   }
 }
 
@@ -295,9 +309,7 @@ const variantesDe = (db: Base, productoId: number) =>
     sql`SELECT id FROM variantes WHERE producto_id = ${productoId} AND activo = 1 ORDER BY id`,
   );
 
-function hastaAhora(db: Base, seguido: Seguido): Seguido {
-  return { ...seguido, hasta: dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0 };
-}
+const hastaAhora = (db: Base, seguido: Seguido): Seguido => ({ ...seguido, hasta: ultimoMovimiento(db) });
 
 function fijar(db: Base, { movimientos }: Seguido, varianteId: number, real: number, causa: Causa): void {
   const movido = fijarStock(db, varianteId, real, causa);

@@ -39,7 +39,7 @@ import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import { VARIANTE_DICHA } from './codigos.ts';
 import { contadoALaVez, contadoEn, type OtrosRecuentos } from './contadoALaVez.ts';
-import { alDecirCuantosHay, controlarStockPropio, deshacerSeguidos } from './cuantosHay.ts';
+import { alDecirCuantosHay, controlarStockPropio, type Dicho, deshacerSeguidos } from './cuantosHay.ts';
 import {
   entroDesde,
   type Movido,
@@ -438,9 +438,9 @@ export function quitarContado(db: Base, id: number, varianteId: number): void {
 
 // --- Closing -------------------------------------------------------------------------------------
 
-interface Correccion {
-  varianteId: number;
-  real: number;
+interface Correccion extends Dicho {
+  /** The system has another stock, or none. */
+  corrige: boolean;
 }
 
 /**
@@ -457,10 +457,10 @@ export function aplicarRecuento(
   return transaccion(db, () => {
     const recuento = recuentoAbierto(db, id);
     const correcciones = [
-      ...diferenciasContadas(db, id, conMovido === true && listaDe(dudas), idsDe(enOtroLugar)),
+      ...loQueContaron(db, id, conMovido === true && listaDe(dudas), idsDe(enOtroLugar)),
       ...(sinContarEnCero === true ? loQueNadieEncontro(db, recuento, conMovido === true) : []),
     ];
-    if (correcciones.length === 0 && !dato(db, sql`SELECT 1 FROM recuento_items WHERE recuento_id = ${id}`)) {
+    if (correcciones.length === 0) {
       throw new ErrorUsuario(
         'Todavía no contaste nada.',
         'Pasá el lector por cada {producto} o escribí la cantidad.',
@@ -473,6 +473,7 @@ export function aplicarRecuento(
       referencia: referenciaRecuento(id),
       perdida: true,
     };
+    const ajustados = correcciones.filter((c) => c.corrige).length;
     const mudados = correcciones.filter((c) => dondeEstaAhora(db, c.varianteId, 1).length > 0);
     const enSuLugar = correcciones.filter((c) => !mudados.includes(c));
     const seguidos = alDecirCuantosHay(db, enSuLugar, causa);
@@ -483,6 +484,7 @@ export function aplicarRecuento(
     // As many more, or less, where they are by now: what else is there was counted by itself.
     for (const { varianteId, real } of mudados) {
       const delta = redondear(real - leerStock(db, varianteId));
+      if (delta === 0) continue;
       moverStock(db, varianteId, delta, causa);
       deltas.push({ varianteId, delta });
     }
@@ -492,10 +494,10 @@ export function aplicarRecuento(
       accion: 'modificar',
       entidad: 'recuento',
       entidadId: id,
-      descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(correcciones.length)}`,
+      descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(ajustados)}`,
       antes: { recuentoId: id, deltas, seguidos },
     });
-    return { ajustados: correcciones.length };
+    return { ajustados };
   });
 }
 
@@ -504,7 +506,7 @@ function resultado(ajustados: number): string {
   return `corrigió el stock de ${cuantos(ajustados, '{producto}')}`;
 }
 
-function diferenciasContadas(
+function loQueContaron(
   db: Base,
   id: number,
   dudas: readonly Campos[] | false,
@@ -522,14 +524,14 @@ function diferenciasContadas(
           WHERE r.id IN ${conjunto(enOtroLugar)} AND r.estado = 'aplicado'`,
     ),
   );
-  return leerItems(db, id, varianteIds).flatMap((item) => {
+  return leerItems(db, id, varianteIds).map((item) => {
     const despues = dudas && movidoDespues(item, yaEstaba(item, respuestas.get(item.varianteId)));
     const contado = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
     const real = seSuman.has(item.varianteId) ? redondear(item.sistema + (item.contado ?? 0)) : contado;
-    if (!item.empieza && redondear(real - item.sistema) === 0) return [];
+    const corrige = item.empieza === true || redondear(real - item.sistema) !== 0;
     // While counting, halves may add up; what becomes stock is sold whole.
-    cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
-    return [{ varianteId: item.varianteId, real }];
+    if (corrige) cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
+    return { varianteId: item.varianteId, real, corrige };
   });
 }
 
@@ -568,7 +570,7 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
       movido: 0,
       afuera: afuera.get(varianteId) ?? 0,
     });
-    return real === stock ? [] : [{ varianteId, real }];
+    return real === stock ? [] : [{ varianteId, real, corrige: true }];
   });
 }
 

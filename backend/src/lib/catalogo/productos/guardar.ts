@@ -31,6 +31,7 @@ import {
   empezarALlevar,
   type Seguido,
   sacarDeLoDeAdentro,
+  ultimoMovimiento,
 } from '../cuantosHay.ts';
 import { type Salida, salidasDeStock } from '../salidas.ts';
 import { type Causa, cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
@@ -343,7 +344,7 @@ export function modificarProducto(
         entidad: 'producto',
         entidadId: id,
         descripcion: `${despues?.nombre}: cambió ${partes.join(', ') || 'datos'}`,
-        antes: { ...antes, seguidos, costos },
+        antes: { ...antes, seguidos, hasta: ultimoMovimiento(db), costos },
         despues,
       });
     }

@@ -19,7 +19,7 @@ import { type Campos, campos, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
-import { deshacerSeguidos, volverASinTalle } from '../cuantosHay.ts';
+import { deshacerSeguidos, llevarAdondeVa, movidoDesde } from '../cuantosHay.ts';
 import { contenedores, controlarLoDeAdentro } from './adentro.ts';
 import { type ComponenteKit, escribirComponentes } from './kit.ts';
 import { escribirPrecios, PRECIO_NORMAL, type PrecioEscrito, porDevolver, REBAJADO } from './precios.ts';
@@ -37,8 +37,9 @@ export interface FotoProducto {
   precios: { lista_id: number; precio_centavos: number }[];
   /** Absent in the log of versions that didn't keep it. */
   kit?: ComponenteKit[];
-  /** What the change did to the stock, where it is the state before one. */
+  /** Where it is the state before a change: what that did to the stock, and the last line of the ledger after it. */
   seguidos?: unknown;
+  hasta?: unknown;
   /** What the change did to the costs that follow from this one, where it is the state before one. */
   costos?: unknown;
 }
@@ -154,6 +155,7 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 /** Puts a product back as the log remembers it. */
 export function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null): void {
   const foto = estado as FotoProducto;
+  const movido = foto.hasta === undefined ? [] : movidoDesde(db, id, numeroDe(foto.hasta));
   const siguen = deshacerSeguidos(db, foto.seguidos, 'Deshacer un cambio de su ficha', quien);
   const estaba = fila<{ activo: 0 | 1; desde: string | null }>(
     db,
@@ -161,11 +163,11 @@ export function escribirFoto(db: Base, id: number, estado: Campos, quien: number
   );
   const conocidas = [...COLUMNAS_PRODUCTO, ...COLUMNAS_POSTERIORES.filter((c) => c in foto)];
   devolverColumnas(db, id, siguen.length > 0 ? { ...foto, controla_stock: 1 } : foto, conocidas);
-  const quitadas = escribirVariantes(db, id, foto.variantes);
-  if (foto.seguidos) volverASinTalle(db, id, quitadas, quien);
+  escribirVariantes(db, id, foto.variantes);
   escribirCodigos(db, id, foto.codigos);
   escribirPreciosDeListas(db, id, foto.precios);
   if (foto.kit) escribirComponentes(db, id, foto.kit);
+  llevarAdondeVa(db, id, movido, quien);
   if (foto.activo !== estaba?.activo) controlarLoDeAdentro(db, id, foto.activo === 1);
   const { vuelven } = porDevolver(db, campos(foto.costos).antes, campos(foto.costos).despues);
   escribirPrecios(db, vuelven.set(id, precioDeLaFoto(foto, estaba?.desde)));
@@ -240,13 +242,12 @@ function precioDeLaFoto(foto: FotoProducto, hasta: string | null = null): Precio
   };
 }
 
-/** Gives those that it switches off. */
-function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): number[] {
+function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariante[]): void {
   const ahora = new Date().toISOString();
-  const quitadas = columna<number>(
+  ejecutar(
     db,
     sql`UPDATE variantes SET activo = 0, actualizado = ${ahora}
-        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))} RETURNING id`,
+        WHERE producto_id = ${id} AND activo = 1 AND id NOT IN ${conjunto(variantes.map((v) => v.id))}`,
   );
   for (const v of variantes) {
     ejecutar(
@@ -257,7 +258,6 @@ function escribirVariantes(db: Base, id: number, variantes: readonly FotoVariant
           WHERE id = ${v.id}`,
     );
   }
-  return quitadas;
 }
 
 function escribirCodigos(db: Base, id: number, codigos: readonly FotoCodigo[]): void {
