@@ -121,8 +121,8 @@ export const COMPRAS: Ala = {
         AND id NOT IN (SELECT i.lote_id FROM compra_items i JOIN compras c ON c.id = i.compra_id
                        WHERE c.estado = 'recibida' AND i.lote_id IS NOT NULL)
         AND 'lote:' || id NOT IN (SELECT referencia FROM movimientos_stock WHERE referencia GLOB 'lote:*')
-        AND NOT EXISTS (SELECT 1 FROM movimientos_stock
-                        WHERE id = lotes.desde + 1 AND variante_id = lotes.variante_id AND referencia GLOB 'producto:*')`,
+        AND variante_id NOT IN (SELECT variante_id FROM movimientos_stock
+                                WHERE referencia GLOB 'producto:*' OR referencia GLOB 'variante:*')`,
     'el total de una compra o un pedido es lo que suman sus renglones': sql`
       SELECT c.id, c.total_centavos FROM compras c JOIN compra_items i ON i.compra_id = c.id
       GROUP BY c.id HAVING c.total_centavos <> SUM(ROUND(i.cantidad * i.costo_centavos))`,

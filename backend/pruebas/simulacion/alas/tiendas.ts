@@ -19,6 +19,7 @@ import { traerVentasTiendas } from '#servidor/lib/enLinea/tiendas/traer.ts';
 import { ABIERTA, obtenerVentaOnline } from '#servidor/lib/enLinea/tiendas/ventas.ts';
 import { borrarAjuste, guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { ErrorUsuario } from '#servidor/lib/nucleo/errores.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { precioEnTienda, stockEnTienda, TIENDAS } from '#shared/tiendas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { conectarTiendas, type TiendasSimuladas } from '../../tiendasSimuladas.ts';
@@ -185,19 +186,25 @@ async function ponerAlDia(db: Base): Promise<unknown[]> {
 
 function enElLocal(db: Base, varianteId: number): { precio: number; libre?: number } {
   const { reserva, soloMarcados } = leerAjustes(db).config;
-  const a = fila<Record<'precio' | 'activo' | 'marcado' | 'conStock' | 'suelto' | 'trae', number>>(
+  const a = fila<
+    Record<'precio' | 'activo' | 'marcado' | 'conStock' | 'suelto' | 'trae', number> & { suyas: string }
+  >(
     db,
     sql`SELECT COALESCE(v.precio_centavos, p.precio_centavos) AS precio, v.activo * p.activo AS activo,
                p.tienda_online AS marcado, p.controla_stock > p.es_kit AS conStock,
-               p.pack_variante_id AS suelto, p.pack_cantidad AS trae
+               p.pack_variante_id AS suelto, p.pack_cantidad AS trae,
+               (SELECT json_group_array(id) FROM variantes
+                WHERE id = v.id OR producto_id = p.id AND activo = 1 AND v.talle IS NULL AND v.color IS NULL) AS suyas
         FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
   );
   assert(a);
-  const libreDe = (id: number, porPack?: number) => {
-    const stock = dato<number>(db, sql`SELECT stock FROM variantes WHERE id = ${id}`) ?? 0;
-    return stockEnTienda(stock, comprometido(db).get(id) ?? 0, reserva, porPack);
+  const pedido = comprometido(db);
+  const libreDe = (ids: readonly number[], porPack?: number) => {
+    const stocks = ids.map((id) => dato<number>(db, sql`SELECT stock FROM variantes WHERE id = ${id}`) ?? 0);
+    const pedidas = ids.map((id) => pedido.get(id) ?? 0);
+    return stockEnTienda(sumarPor(stocks, Number), sumarPor(pedidas, Number), reserva, porPack);
   };
   if (!a.activo || (soloMarcados && !a.marcado)) return { precio: a.precio, libre: 0 };
-  if (a.suelto) return { precio: a.precio, libre: libreDe(a.suelto, a.trae) };
-  return { precio: a.precio, libre: a.conStock ? libreDe(varianteId) : undefined };
+  if (a.suelto) return { precio: a.precio, libre: libreDe([a.suelto], a.trae) };
+  return { precio: a.precio, libre: a.conStock ? libreDe(JSON.parse(a.suyas)) : undefined };
 }

@@ -111,7 +111,7 @@ export function controlarStockPropio(db: Base, varianteId: number): void {
     db,
     sql`SELECT p.nombre, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene,
                p.sin_stock = 1 OR COALESCE(p.abono_lavados, 0) > 0 AS ninguno
-        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+        FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId} AND v.activo = 1`,
   );
   if (!producto) throw noEncontrado('ese {producto}');
   const { nombre, contiene, ninguno } = producto;
