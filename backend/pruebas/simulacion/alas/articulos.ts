@@ -173,7 +173,9 @@ function completarPrenda(tienda: Tienda): void {
   }
 
   function tieneMedidas(): void {
-    const nuevas = MEDIDAS.filter((medida) => !laDe(medida)).slice(uno([0, 0, 1]));
+    // Where nobody knows how many there are, a part of them would leave the rest unknown for good.
+    const algunas = dichas.length === MEDIDAS.length ? uno([0, 1, 2]) : 0;
+    const nuevas = MEDIDAS.filter((medida) => !laDe(medida)).slice(algunas);
     const conCuantos = uno([true, false]);
     cambia({
       variantes: nuevas.map((medida) => ({ [lado]: medida, stock: conCuantos ? reales[medida] : undefined })),

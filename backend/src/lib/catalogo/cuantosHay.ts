@@ -136,7 +136,7 @@ export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Cau
     filas<{ id: number; productoId: number; contados: 0 | 1 }>(
       db,
       sql`SELECT v.id, v.producto_id AS productoId, EXISTS (
-            SELECT 1 FROM variantes otra WHERE otra.producto_id = v.producto_id
+            SELECT 1 FROM variantes otra WHERE otra.producto_id = v.producto_id AND otra.activo = 1
               AND (otra.talle <> '' OR otra.color <> '') AND EXISTS (${seDijo(sql`otra.id`)})) AS contados
           FROM variantes v
           WHERE v.id IN ${cuales} AND (v.talle <> '' OR v.color <> '')
