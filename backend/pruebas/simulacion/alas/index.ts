@@ -16,6 +16,7 @@ import { MASCOTAS } from './mascotas.ts';
 import { MERCADO_PAGO } from './mercadoPago.ts';
 import { NUCLEO } from './nucleo.ts';
 import { ORDENES } from './ordenes.ts';
+import { PRENDAS } from './prendas.ts';
 import { PREVENTA } from './preventa.ts';
 import { RECUENTOS } from './recuentos.ts';
 import { REPORTES } from './reportes.ts';
@@ -35,6 +36,7 @@ export const ALAS: readonly Ala[] = [
   COMPRAS,
   ARTICULOS,
   RECUENTOS,
+  PRENDAS,
   LISTAS,
   DISTRIBUCION,
   ORDENES,

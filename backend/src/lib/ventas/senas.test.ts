@@ -55,7 +55,9 @@ test('whatever happens to layaways, every garment and every deposit is somewhere
         const varianteId = uno(conStock);
         return { varianteId, cantidad: varianteId === puntilla ? uno([0.7, 1.5]) : uno([1, 1, 2]) };
       });
-      const salidas = items.map((i) => salidasDeStock(db, i.varianteId, i.cantidad));
+      const salidas = items.map((i) =>
+        [pack, conjunto].includes(i.varianteId) ? salidasDeStock(db, i.varianteId, i.cantidad) : [i],
+      );
       const senaCentavos = uno([100, 200_000, 300_000]);
       const datos = { cliente: 'Ana Paz', items, medio: 'efectivo', senaCentavos };
       const { sena } = crearSena(db, TODAS, datos, AUTOR);

@@ -359,7 +359,10 @@ function valor(prendas: readonly { precioCentavos: number; cantidad: number }[])
   return prendas.reduce((total, p) => total + totalRenglon(p.precioCentavos, p.cantidad), 0);
 }
 
-/** Puts a garment aside. It takes the same stock that selling it would. */
+/**
+ * Puts a garment aside. It takes the same stock that selling it would, and its own where nobody keeps that yet: what is
+ * counted first is without it, and gets it back.
+ */
 function apartar(
   db: Base,
   { id: senaId, cliente }: { id: number; cliente: string },
@@ -371,7 +374,12 @@ function apartar(
     sql`INSERT INTO sena_items (sena_id, variante_id, nombre, cantidad, precio_centavos)
         VALUES (${senaId}, ${varianteId}, ${nombre}, ${cantidad}, ${precioCentavos})`,
   );
-  for (const salida of salidasDeStock(db, varianteId, cantidad)) {
+  const propia = dato<1>(
+    db,
+    sql`SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
+        WHERE v.id = ${varianteId} AND p.es_kit = 0 AND p.pack_variante_id IS NULL`,
+  );
+  for (const salida of propia ? [{ varianteId, cantidad }] : salidasDeStock(db, varianteId, cantidad)) {
     const motivo = `Reservada para ${cliente}`;
     mover(db, { id, senaId, varianteId }, salida, { tipo: 'apartado', motivo, usuarioId: quien });
   }
@@ -414,11 +422,10 @@ function moverPrendas(db: Base, prendas: readonly Prenda[], causa: CausaPrenda):
 /**
  * What the garment took when it was put aside, whatever its product is made of by now. The stock ledger knows: a
  * garment that keeps its own stock moved it under its layaway, and what a kit or a pack holds moved under the garment.
- * Putting it aside again repeats the same movements, so each one counts once. One that was aside when its stock began to
- * be kept isn't in it, and comes back as what is sold does.
+ * Putting it aside again repeats the same movements, so each one counts once.
  */
 function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda): Salida[] {
-  const movidas = filas<Salida>(
+  return filas<Salida>(
     db,
     sql`SELECT variante_id AS varianteId, -cantidad AS cantidad FROM movimientos_stock
         WHERE tipo = 'apartado' AND referencia = ${`sena:${senaId}`}
@@ -427,15 +434,6 @@ function salidasDePrenda(db: Base, { id, senaId, varianteId, cantidad }: Prenda)
         SELECT variante_id, -cantidad FROM movimientos_stock
         WHERE tipo = 'apartado' AND referencia = ${`sena_item:${id}`}`,
   );
-  if (movidas.length > 0) return movidas;
-  const empezoDespues = dato(
-    db,
-    sql`SELECT 1 FROM senas s CROSS JOIN variantes suya ON suya.id = ${varianteId}
-        CROSS JOIN variantes v ON v.producto_id = suya.producto_id
-        CROSS JOIN movimientos_stock m ON m.variante_id = v.id AND m.tipo = 'inicial' AND m.fecha >= s.fecha
-        WHERE s.id = ${senaId} LIMIT 1`,
-  );
-  return empezoDespues ? salidasDeStock(db, varianteId, cantidad) : [];
 }
 
 const seCancelo = (cliente: string, usuarioId: number): CausaPrenda => ({
