@@ -330,6 +330,17 @@ test('a customer brings another car to the wash, and their subscription pays for
   await t.ventana.getByRole('button', { name: 'Cobrarlo aparte' }).click();
   await t.pulsar('Enter');
   await dice(t.ventana).toMatch(/A cobrar\s+\$ 20\.000,00/);
+
+  await t.pulsar('Escape', 'F2');
+  await t.enCampo('Patente');
+  await t.teclear('cd456ef\n');
+  await dice(t.ventana).toContain('Es la primera vez que viene');
+  await t.pulsar('m', '1');
+  await t.ventana.getByLabel('Cliente').first().click();
+  await t.teclear('maria gomez');
+  await t.ventana.getByRole('button', { name: 'Entra' }).click();
+  await dice(t.pagina.getByRole('region', { name: 'En espera' })).toMatch(/CD 456 EF.*MARÍA GÓMEZ/s);
+  expect(await t.leer('/clientes')).toHaveLength(1);
 });
 
 test('the first car that a new wash receives comes in with the service that is loaded for it', async () => {

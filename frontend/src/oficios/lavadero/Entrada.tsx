@@ -8,6 +8,7 @@ import { juntar } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { mostrarPatente, nombreVehiculo, type Tamano } from '#shared/vehiculos.ts';
 import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
+import { quienSeLlama } from '@/clientes/datos.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
@@ -105,10 +106,11 @@ function Formulario(
     }));
 
   const entrar = useAccion(
-    (api, _: Despues) =>
+    async (api, _: Despues) =>
       api.post<Lavado>('/lavadero/entrada', {
         ...datos,
-        clienteId: dueno.id,
+        // Whoever sends it from the name itself means the same customer.
+        clienteId: dueno.id ?? (await quienSeLlama(dueno.nombre))?.id,
         nombre: dueno.nombre,
         telefono: dueno.telefono,
         patente,
