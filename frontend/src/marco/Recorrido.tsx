@@ -59,7 +59,11 @@ function conservarElFoco(globo: RefObject<HTMLElement | null>) {
     globo.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
   };
   document.addEventListener('focusin', volver);
-  return () => document.removeEventListener('focusin', volver);
+  return () => {
+    document.removeEventListener('focusin', volver);
+    if (document.activeElement === document.body)
+      document.querySelector<HTMLElement>('main [data-autofocus]')?.focus();
+  };
 }
 
 export default function Recorrido() {
