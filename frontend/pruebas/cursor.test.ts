@@ -4,14 +4,15 @@ import { dentroDe, formatearDia } from '#shared/formato.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a new pet leads on to what follows, and an appointment is moved from its day on', async () => {
-  const { dueno, ...servidor } = await comercioConPantallas('petshop');
+  const comercio = await comercioConPantallas('petshop');
+  const { dueno } = comercio;
   const clienteId = (await dueno.post('/clientes', { nombre: 'CARLA RUIZ' })).cuerpo.id;
   const { productoId } = (await dueno.post('/turnos/servicios', { nombre: 'Baño', precioCentavos: 900 }))
     .cuerpo;
   const turno = { fecha: dentroDe(0), hora: '10:00', cliente: 'CARLA RUIZ', clienteId, productoId };
   const { id } = (await dueno.post('/turnos', turno)).cuerpo;
   const leer = async () => (await dueno.get(`/turnos/${id}`)).cuerpo;
-  const { pagina, pulsar, teclear } = await puestoDe({ dueno, ...servidor }, dueno, '/turnos');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/turnos');
   const cambiar = pagina.getByRole('dialog', { name: 'Cambiar el turno' });
 
   await pagina.getByRole('row', { name: /CARLA RUIZ/ }).press('Enter');
@@ -34,9 +35,10 @@ test('a new pet leads on to what follows, and an appointment is moved from its d
 });
 
 test('the amount of a correction comes first, and a top-up is for a telephone', async () => {
-  const { dueno, ...servidor } = await comercioConPantallas('kiosco');
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
   const { id } = (await dueno.post('/proveedores', { nombre: 'Mayorista Sur' })).cuerpo;
-  const { pagina, pulsar, teclear } = await puestoDe({ dueno, ...servidor }, dueno, '/proveedores');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/proveedores');
   await pagina.getByRole('row', { name: /Mayorista Sur/ }).press('Enter');
   await pagina.getByRole('button', { name: 'Ajustar' }).waitFor();
   await pulsar('F7');
@@ -45,23 +47,25 @@ test('the amount of a correction comes first, and a top-up is for a telephone', 
   await pagina.getByText(/^Ajuste anotado/).waitFor();
   expect((await dueno.get(`/compras/cuentas/${id}`)).cuerpo.cuenta.saldoCentavos).toBe(500_000);
 
-  await pagina.goto(`${servidor.url}/vender`);
+  await pagina.goto(`${comercio.url}/vender`);
   await pagina.getByRole('button', { name: 'Recarga' }).waitFor();
   await pulsar('Alt+r');
   await pagina.getByRole('dialog', { name: /^Recarga/ }).waitFor();
-  await teclear('Claro\n2000\n');
-  // All at once it would be a bill's code.
-  await pulsar(...'3515550011', 'Enter');
+  await teclear('Claro\n2000\nEl de Ana\n');
   await dice(pagina.locator('body')).toContain('Cobraste $ 2.000,00');
-  expect(dato(servidor.db, sql`SELECT concepto FROM cobros`)).toContain('3515550011');
+  expect(dato(comercio.db, sql`SELECT concepto FROM cobros`)).toContain('El de Ana');
 });
 
 test('what the calculator proposes to look for gives way to what is typed', async () => {
-  const { dueno, ...servidor } = await comercioConPantallas('ferreteria');
-  const { pagina, pulsar, teclear } = await puestoDe({ dueno, ...servidor }, dueno, '/calculadora');
+  const comercio = await comercioConPantallas('ferreteria');
+  const { dueno } = comercio;
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/calculadora');
   await pagina.getByLabel('Largo').fill('4');
   await pagina.getByLabel('Alto').fill('3');
-  await pagina.getByRole('row', { name: /Elegir/ }).first().click();
+  await pagina
+    .getByRole('row', { name: /Elegir/ })
+    .first()
+    .click();
   const buscar = pagina.getByRole('dialog').getByRole('searchbox');
   await buscar.waitFor();
   await teclear('latex');

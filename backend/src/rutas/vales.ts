@@ -1,5 +1,5 @@
 import { texto } from '#shared/formato.ts';
-import { CON_VALES } from '#shared/funciones.ts';
+import { CON_VALES } from '#shared/funciones/grupos.ts';
 import { alcanza } from '#shared/permisos.ts';
 import type { Base } from '../db/conexion.ts';
 import { crearLibro } from '../lib/archivos/planilla/index.ts';

@@ -2,7 +2,7 @@ import { Group, NativeSelect, type NativeSelectProps } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { enMayuscula } from '#shared/formato.ts';
-import { CON_FRACCIONES } from '#shared/funciones.ts';
+import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
 import { UNIDADES, type Unidad, unidadDe } from '#shared/productos.ts';
 import { BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { comoOpciones } from '@/nucleo/componentes/formulario.ts';

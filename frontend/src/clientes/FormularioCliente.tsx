@@ -2,7 +2,7 @@ import { Checkbox, Chip, Group, Input, NativeSelect, Textarea, TextInput } from 
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { CONDICIONES_RECEPTOR } from '#shared/arca.ts';
 import { formatearDia } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConfigSiVende } from '@/nucleo/comercio.ts';
 import { CampoDinero, CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';

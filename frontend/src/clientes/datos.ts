@@ -1,6 +1,6 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { juntar, normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
-import { CON_CLIENTES } from '#shared/funciones.ts';
+import { CON_CLIENTES } from '#shared/funciones/grupos.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
 

@@ -2,7 +2,7 @@ import { NativeSelect } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Vendedor } from '#servidor/lib/ventas/configVentas.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { CON_CUENTA, CON_VALES } from '#shared/funciones.ts';
+import { CON_CUENTA, CON_VALES } from '#shared/funciones/grupos.ts';
 import { MEDIOS } from '#shared/ventas.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { useConsulta } from '@/nucleo/api/consultas.ts';

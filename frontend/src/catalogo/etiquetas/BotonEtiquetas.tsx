@@ -1,6 +1,6 @@
 import { IconTag } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
-import { CON_ETIQUETAS } from '#shared/funciones.ts';
+import { CON_ETIQUETAS } from '#shared/funciones/grupos.ts';
 import { Boton, type PropsBoton } from '@/nucleo/componentes/Boton.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 

@@ -2,7 +2,7 @@ import { IconFileText, IconNotebook } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { MovimientoCuenta } from '#servidor/lib/clientes/cuenta.ts';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import { VerVenta } from '@/caja/venta/VerVenta.tsx';
 import { puedeCuenta } from '@/clientes/direccion.ts';
 import { FormularioCliente } from '@/clientes/FormularioCliente.tsx';

@@ -2,7 +2,7 @@ import { Alert, Group, SimpleGrid, Text } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { nombreCondicionReceptor } from '#shared/arca.ts';
 import { formatearDia, formatearDinero, formatearNumero } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import { DIAS_DE_VISITA } from '@/clientes/datos.ts';
 import { puedeFicha } from '@/clientes/direccion.ts';
 import { pasaSuTope, tituloSaldo } from '@/clientes/saldo.ts';

@@ -2,7 +2,7 @@ import { IconCake, IconGift, IconUsers } from '@tabler/icons-react';
 import { Route, Switch, useLocation } from 'wouter';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearNumero } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import { Importar } from '@/catalogo/importar/entrada.tsx';
 import { ListaClientes, NuevoCliente } from '@/clientes/ListaClientes.tsx';
 import { SaldoCliente } from '@/clientes/SaldoCliente.tsx';

@@ -2,7 +2,7 @@ import { TextInput, type TextInputProps } from '@mantine/core';
 import { IconCalendar } from '@tabler/icons-react';
 import { type Ref, useRef, useState } from 'react';
 import { aCentavos, aPesos, conComaDecimal, dentroDe, formatearDia, type Moneda } from '#shared/formato.ts';
-import { CON_FRACCIONES } from '#shared/funciones.ts';
+import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { BotonIcono } from './Boton.tsx';

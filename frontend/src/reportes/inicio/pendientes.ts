@@ -5,7 +5,7 @@ import type { EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
 import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';
 import type { VentaEnEspera } from '#servidor/lib/ventas/mostrador.ts';
-import { CON_ETIQUETAS } from '#shared/funciones.ts';
+import { CON_ETIQUETAS } from '#shared/funciones/grupos.ts';
 import { asuntosDeFacturas } from '@/arca/facturas/inicio.ts';
 import { asuntosDeCaja } from '@/caja/inicio.ts';
 import { asuntosDelCatalogo } from '@/catalogo/productos/inicio.ts';

@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import type { Nivel } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';

@@ -1,6 +1,6 @@
 import type { Deuda } from '#servidor/lib/ventas/reintegro.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import { CobrarCuenta } from '@/clientes/cuenta/CobrarCuenta.tsx';
 import { cobraCuentas } from '@/clientes/direccion.ts';
 import { decirSaldo } from '@/clientes/saldo.ts';

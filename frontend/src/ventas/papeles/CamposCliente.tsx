@@ -2,7 +2,7 @@ import { Autocomplete } from '@mantine/core';
 import { type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { CON_CLIENTES } from '#shared/funciones.ts';
+import { CON_CLIENTES } from '#shared/funciones/grupos.ts';
 import { NOMBRE_DE_CLIENTE_MAXIMO } from '#shared/limites.ts';
 import { elLlamado, elUnico, seLlama } from '@/clientes/datos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';

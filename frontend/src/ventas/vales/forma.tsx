@@ -1,7 +1,7 @@
 import { TextInput } from '@mantine/core';
 import { useState } from 'react';
 import type { Vale } from '#servidor/lib/ventas/vales.ts';
-import { CON_VALES } from '#shared/funciones.ts';
+import { CON_VALES } from '#shared/funciones/grupos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { type Sesion, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import type { Vale } from '#servidor/lib/ventas/vales.ts';
 import { formatearDia, formatearDinero } from '#shared/formato.ts';
-import { CON_VALES } from '#shared/funciones.ts';
+import { CON_VALES } from '#shared/funciones/grupos.ts';
 import { valesConSaldo } from '@/caja/venta/cuentas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';

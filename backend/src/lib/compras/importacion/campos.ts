@@ -1,5 +1,6 @@
 import { aCentavos, enMayuscula, texto } from '#shared/formato.ts';
-import { CON_FRACCIONES, type Funcion } from '#shared/funciones.ts';
+import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
+import type { Funcion } from '#shared/funciones.ts';
 import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { leerUnidad, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';

@@ -1,5 +1,5 @@
 import { enMayuscula } from '#shared/formato.ts';
-import { CON_FRACCIONES } from '#shared/funciones.ts';
+import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
 import { RUBROS, type Rubro } from '#shared/rubros.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { crearXlsx, type Fila } from '../../archivos/planilla/index.ts';

@@ -1,5 +1,5 @@
 import { aCentavos, cuitValido, formatearCuit, nombrePersona, texto } from '#shared/formato.ts';
-import { CON_CUENTA } from '#shared/funciones.ts';
+import { CON_CUENTA } from '#shared/funciones/grupos.ts';
 import { alcanza, moduloDeCuenta } from '#shared/permisos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Celda, crearXlsx, type Fila } from '../../archivos/planilla/index.ts';

@@ -3,7 +3,7 @@ import { useDebouncedValue } from '@mantine/hooks';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
-import { CON_FRACCIONES } from '#shared/funciones.ts';
+import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
 import type { ArticuloTipico } from '#shared/tipicos.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';

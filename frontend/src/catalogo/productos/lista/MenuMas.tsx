@@ -11,7 +11,7 @@ import {
   IconTrash,
 } from '@tabler/icons-react';
 import { useLocation } from 'wouter';
-import { CON_ETIQUETAS } from '#shared/funciones.ts';
+import { CON_ETIQUETAS } from '#shared/funciones/grupos.ts';
 import { articulosTipicos } from '#shared/tipicos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { descargar } from '@/nucleo/api/cliente.ts';

@@ -3,7 +3,7 @@ import { memo, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { CON_ETIQUETAS } from '#shared/funciones.ts';
+import { CON_ETIQUETAS } from '#shared/funciones/grupos.ts';
 import { buscarCodigo } from '@/catalogo/leer.ts';
 import { direccion } from '@/nucleo/api/cliente.ts';
 import { useTramo } from '@/nucleo/api/consultas.ts';

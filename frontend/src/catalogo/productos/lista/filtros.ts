@@ -1,6 +1,6 @@
 import type { FiltroProductos } from '#servidor/lib/catalogo/productos/lista.ts';
+import { CON_ETIQUETAS, CON_FRACCIONES } from '#shared/funciones/grupos.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { CON_ETIQUETAS, CON_FRACCIONES } from '#shared/funciones.ts';
 
 export interface Filtro {
   /** The flag that asks the service for it, and its name in the address. */

@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Aumento as Resultado } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { formatearDinero } from '#shared/formato.ts';
-import { CON_ETIQUETAS } from '#shared/funciones.ts';
+import { CON_ETIQUETAS } from '#shared/funciones/grupos.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { CambianDeMas } from '@/catalogo/CambianDeMas.tsx';
 import { CampoCategoria, CampoProveedor } from '@/catalogo/CamposCatalogo.tsx';

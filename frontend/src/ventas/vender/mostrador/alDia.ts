@@ -1,5 +1,5 @@
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
-import { CON_CLIENTES } from '#shared/funciones.ts';
+import { CON_CLIENTES } from '#shared/funciones/grupos.ts';
 import { quienSeLlama } from '@/clientes/datos.ts';
 import { comoRechazo, type ErrorApi, sinConexion } from '@/nucleo/api/cliente.ts';
 import { insistir } from '@/nucleo/api/insistir.ts';
