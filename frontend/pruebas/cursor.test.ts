@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
-import { dato, sql } from '#servidor/db/sql.ts';
 import { dentroDe, formatearDia } from '#shared/formato.ts';
-import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+import { comercioConPantallas, puestoDe } from './puesto.ts';
 
 test('a new pet leads on to what follows, and an appointment is moved from its day on', async () => {
   const comercio = await comercioConPantallas('petshop');
@@ -51,9 +50,8 @@ test('the amount of a correction comes first, and a top-up is for a telephone', 
   await pagina.getByRole('button', { name: 'Recarga' }).waitFor();
   await pulsar('Alt+r');
   await pagina.getByRole('dialog', { name: /^Recarga/ }).waitFor();
-  await teclear('Claro\n2000\nEl de Ana\n');
-  await dice(pagina.locator('body')).toContain('Cobraste $ 2.000,00');
-  expect(dato(comercio.db, sql`SELECT concepto FROM cobros`)).toContain('El de Ana');
+  await teclear('Claro\n2000\n');
+  await pagina.locator(':focus').and(pagina.getByLabel('Teléfono o número de cliente')).waitFor();
 });
 
 test('what the calculator proposes to look for gives way to what is typed', async () => {

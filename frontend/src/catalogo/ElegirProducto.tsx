@@ -98,19 +98,19 @@ function Buscar({
     vaciar();
     alElegir(producto, q, sacar());
   });
-  const ofrecer = (clave: string, { elegir, ...opcion }: Omit<Opcion, 'clave'>) =>
-    opciones.push({
-      clave,
-      ...opcion,
-      nueva: 'otra',
-      elegir() {
-        vaciar();
-        elegir();
-      },
-    });
-  if (otra && q) ofrecer('otra', otra(enMayuscula(q)));
+  if (otra && q) {
+    const { elegir, ...opcion } = otra(enMayuscula(q));
+    const elegirla = () => {
+      vaciar();
+      elegir();
+    };
+    opciones.push({ clave: 'otra', ...opcion, nueva: 'otra', elegir: elegirla });
+  }
   if (carga && q) {
-    ofrecer('nuevo', {
+    // What was typed stays until it is there: it may not be the name that it gets.
+    opciones.push({
+      clave: 'nuevo',
+      nueva: 'otra',
       titulo: `Cargar «${yaSeSabe?.nombre || q}»`,
       detalle: 'Todavía no está',
       elegir: () => cargar(porCargar(q)),
@@ -137,6 +137,7 @@ function Buscar({
             alCargar({ id }) {
               // At once: nothing under an open dialog takes the focus.
               flushSync(() => cargar(null));
+              vaciar();
               const { codigo = '' } = nuevo;
               leerAntesDeMandar(leerElegido(id, codigo).then((leido) => alLeer(leido, codigo, sacar())));
             },

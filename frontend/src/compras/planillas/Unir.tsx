@@ -103,8 +103,11 @@ export function Unir({
         avisoAlCargar={avisoAlCargar}
         sinTalle={sinTalle}
         yaSeSabe={{
-          nombre: nombreSugerido(nombre),
-          codigo: esCodigoDeBarras(renglon.codigoBarras) ? renglon.codigoBarras : undefined,
+          // Instead of the article that it is by now, another is meant.
+          ...(articulo === null && {
+            nombre: nombreSugerido(nombre),
+            codigo: esCodigoDeBarras(renglon.codigoBarras) ? renglon.codigoBarras : undefined,
+          }),
           costoCentavos: costoCentavos || null,
           proveedor,
         }}
