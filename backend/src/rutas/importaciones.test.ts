@@ -289,6 +289,15 @@ test("the shop's own workbook, imported again, changes nothing; a row for all si
   ]);
 });
 
+test('nor does it change what was weighed, and is sold by the metre by now', async () => {
+  const c = await comercioDePrueba('ferreteria');
+  const { post } = importador(c);
+  const cadena = await articulo(c.dueno, 'Cadena', { unidad: 'kg', stockInicial: 3.875 });
+  await c.dueno.patch(`/productos/${cadena.id}`, { unidad: 'm' });
+  const { id }: Revision = (await post('analizar', await descargada(c, '/productos/exportar'))).cuerpo;
+  expect(dicho((await post('analizar', { id, actualizarStock: true })).cuerpo)).toEqual(['2 igual: ']);
+});
+
 test('pages of products read at once are all kept with their corrections, and never come back once applied', async () => {
   const lector = lectorDemorado();
   const c = await comercioQueLee(lector.leer);

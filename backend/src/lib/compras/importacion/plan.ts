@@ -227,7 +227,7 @@ class Planificador {
     // One row without a size tells what there is of all of them, also beside the code of one.
     const deCadaUno = this.repetidos.articulos.has(String(actual.id));
     const dicho = medidas.length > 0 || actual.cuantas === 1 || deCadaUno ? destino : undefined;
-    const stock = unica ? undefined : stockNuevo(actual, dicho, real, avisos);
+    const stock = unica ? undefined : stockNuevo(actual, dicho, real, datos.stock, avisos);
     const cambios = deTodos?.cambios ?? [];
     for (const medida of aCrear) cambios.push(`agrega ${decirMedida(medida)}`);
     for (const { codigo } of suyos) cambios.push(`código ${codigo}`);
@@ -433,13 +433,14 @@ function stockNuevo(
   { esKit, esPack, llevaStock, cuantas, stock }: Actual,
   destino: Variante | undefined,
   real: number | undefined,
+  escrito: number | undefined,
   avisos: string[],
 ): (NonNullable<FilaDelPlan['stock']> & { antes: number }) | undefined {
   // The stock of a pack or a kit is that of what it holds.
   if (real === undefined || esKit || esPack) return undefined;
   const antes = redondear(destino ? destino.stock : stock);
-  // Many programs write a 0 for what they keep no stock of.
-  if (real === (llevaStock ? antes : 0)) return undefined;
+  // Many programs write a 0 for what they keep no stock of. What was sold by the kilo may have more decimals than `real`.
+  if ([real, escrito].includes(llevaStock ? antes : 0)) return undefined;
   if (destino) return { varianteId: destino.id, real, antes };
   if (cuantas > 1) avisos.push('Tiene talles y colores: el stock se corrige desde la ficha.');
   return undefined;
