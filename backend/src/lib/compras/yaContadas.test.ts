@@ -12,8 +12,11 @@ import { anularCompra } from './anular.ts';
 import { recibirCompra } from './recibir.ts';
 import { quizasYaContadas } from './yaContadas.ts';
 
+const unMinutoDespues = () => vi.setSystemTime(Date.now() + 60_000);
+
 /** Yerba comes in boxes of 12. */
 function local(stockInicial: number) {
+  enElMomento('2026-03-10T15:00:00Z');
   const db = baseConDueno();
   const yerba = producto(db, 'Yerba', { stockInicial });
   const varianteId = unica(yerba);
@@ -26,6 +29,7 @@ function local(stockInicial: number) {
     stock: () => leerStock(db, varianteId),
     lotes: () => lotesDelProducto(db, yerba.id).map((l) => l.queda),
     cuenta(cantidad: number) {
+      unMinutoDespues();
       const { id } = crearRecuento(db, {}, AUTOR);
       contar(db, id, { varianteId, cantidad });
       aplicarRecuento(db, id, { conMovido: true }, AUTOR);
@@ -37,8 +41,10 @@ function local(stockInicial: number) {
     },
     pregunta: (cajas: number) =>
       quizasYaContadas(db, renglones(cajas)).flatMap((y) => y.sobraron.map((s) => [s.nombre, s.cantidad])),
-    recibe: (cajas: number, datos: Campos = {}) =>
-      recibirCompra(db, { renglones: renglones(cajas), medio: 'transferencia', ...datos }, AUTOR),
+    recibe(cajas: number, datos: Campos = {}) {
+      unMinutoDespues();
+      return recibirCompra(db, { renglones: renglones(cajas), medio: 'transferencia', ...datos }, AUTOR);
+    },
     vende: (cantidad: number) => moverStock(db, varianteId, -cantidad, causa('venta')),
   };
 }
@@ -101,7 +107,7 @@ function deTodo() {
     cuenta(nombre: string, ...cantidades: readonly (number | null)[]) {
       const { id } = crearRecuento(db, { nombre }, AUTOR);
       for (const [i, cantidad] of cantidades.entries()) {
-        vi.setSystemTime(Date.now() + 60_000);
+        unMinutoDespues();
         if (cantidad !== null) contar(db, id, { varianteId: variantes[i], cantidad });
       }
       aplicarRecuento(db, id, { conMovido: true }, AUTOR);
