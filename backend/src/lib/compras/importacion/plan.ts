@@ -220,9 +220,11 @@ class Planificador {
     if (destino && suyos.length > 0) codigos.push({ varianteId: destino.id, nuevos: suyos });
     if (entero) codigos.push({ varianteId: entero.id, nuevos: comunes });
 
-    const pideStock = (this.opciones.actualizarStock || unica !== undefined) && !actual.sinStock;
+    const pideStock = this.opciones.actualizarStock || unica !== undefined;
+    if (pideStock && actual.sinStock && datos.stock) avisos.push('Según su ficha no lleva stock.');
     const suUnidad = unidad ?? unidadDe(actual.unidad);
-    const real = pideStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
+    const real =
+      pideStock && !actual.sinStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
     if (unica) unica.stock = real ?? 0;
     // One row without a size tells what there is of all of them, also beside the code of one.
     const deCadaUno = this.repetidos.articulos.has(String(actual.id));
