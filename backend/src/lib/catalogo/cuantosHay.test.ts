@@ -7,6 +7,7 @@ import { quizasYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { analizarFilas } from '../compras/importacion/analisis.ts';
 import { aplicarImportacion } from '../compras/importacion/aplicar.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { SIEMPRE } from '../nucleo/respiro.ts';
 import { deCorrido } from '../nucleo/trabajo.ts';
@@ -29,6 +30,7 @@ import { valuarStock } from './valuacion.ts';
 /** A shop where articles are loaded in a hurry and completed later. */
 function tienda() {
   const { db, recibir } = tiendaQueCompra();
+  guardarAjuste(db, 'rubro', 'ropa');
   return {
     db,
     cambiar: (id: number, datos: DatosProducto) => modificarProducto(db, id, datos, AUTOR, TODAS),
@@ -58,8 +60,8 @@ const contarEn = (db: Base, varianteId: number, cantidad: number) => {
   aplicarRecuento(db, id, { conMovido: true }, AUTOR);
 };
 
-const importar = (db: Base, fila: readonly (string | number)[]) => {
-  const hoja = [['Nombre', 'Stock', 'Talles'], [...fila]];
+const importar = (db: Base, ...filas: (string | number)[][]) => {
+  const hoja = [['Nombre', 'Stock', 'Talles'], ...filas];
   const { id } = deCorrido(analizarFilas(db, hoja, 'stock'));
   aplicarImportacion(db, { id, actualizarStock: true }, AUTOR);
 };
@@ -208,6 +210,8 @@ test.each<[string, number, Record<string, number>, Record<string, number>]>([
 ])('what gets a size comes out of what stood without one: %s', async (_, habia, talles, quedan) => {
   for (const dar of [
     ({ cambiar }: ReturnType<typeof tienda>, id: number) => cambiar(id, conTalles(talles)),
+    ({ db }: ReturnType<typeof tienda>) =>
+      importar(db, ...Object.entries(talles).map(([talle, stock]) => ['Remera', stock, talle])),
     // The sizes first, and how many there are of each when somebody counts them.
     ({ db, cambiar }: ReturnType<typeof tienda>, id: number) => {
       const { variantes } = cambiar(
