@@ -5,6 +5,7 @@ import { obtenerProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
 import { cancelarSena, crearSena } from '#servidor/lib/ventas/senas.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -34,10 +35,11 @@ function completar({ db, uno, pasarDias }: Tienda): void {
   const afuera: (() => unknown)[] = [];
 
   /** Takes one off the rail: it is known by its size if there are any. What `sacar` gives brings it back. */
-  function sale(sacar: (varianteId: number) => () => unknown): void {
+  function sale(sacar: (varianteId: number) => (() => unknown) | undefined): void {
     const talle = uno(TALLES);
     if (colgadas[talle] === 0) return;
     const volver = sacar((suya(talle) ?? ficha().variantes[0])?.id ?? 0);
+    if (!volver) return;
     colgadas[talle]--;
     afuera.push(() => {
       volver();
@@ -55,6 +57,8 @@ function completar({ db, uno, pasarDias }: Tienda): void {
       }),
     () =>
       sale((varianteId) => {
+        // One that came back before it had a size may stand there without it.
+        if (ficha().controlaStock && leerStock(db, varianteId) < 1) return undefined;
         const { items } = crearPrueba(db, { cliente: 'Ana Paz', items: [{ varianteId }] }, AUTOR);
         return () => resolverItem(db, items[0]?.id ?? 0, 'devuelta', AUTOR);
       }),
