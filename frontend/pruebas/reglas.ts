@@ -17,7 +17,7 @@ export const reglasDe = ({ seManda }: Formulario) => (seManda ? REGLAS : [buscar
 type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
 /**
- * The cursor starts in the first field that still has to be filled, or where the form says if none has. From there Enter goes through all of them, or says
+ * The cursor starts in the first field that still has to be filled. From there Enter goes through all of them, or says
  * that one is missing, and then sends what the service takes: once, also where it is pressed twice, and nothing while
  * the button is off.
  */
@@ -96,7 +96,7 @@ function mirarCursor() {
   const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
   const nombreDe = (e?: Element | null) =>
     e ? (e.getAttribute('aria-label') ?? (e as Campo).labels?.[0]?.textContent ?? e.tagName) : null;
-  const falta = (e: Campo) => e.required && (!e.validity.valid || e.value.trim() === '');
+  const falta = (e: Campo) => e.required && (e.validity.valueMissing || e.value.trim() === '');
   const ofrece = (e: Campo) => 'ofrece' in e.dataset && (e.type === 'radio' || e.value === '');
   const campos = [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])];
   const enviar = dialogo?.querySelector<HTMLButtonElement>('[type=submit]');
@@ -122,10 +122,7 @@ function mirarCursor() {
     falta: falta(foco),
     tipo: Object.entries(tipos).find(([, selector]) => foco.matches(selector))?.[0] ?? 'texto',
     ejemplo: foco.placeholder,
-    primero: nombreDe(
-      (!campos.some(falta) && dialogo?.querySelector('form [data-autofocus]')) ||
-        campos.find((campo) => falta(campo) || ofrece(campo)),
-    ),
+    primero: nombreDe(campos.find((campo) => falta(campo) || ofrece(campo))),
   };
 }
 

@@ -26,9 +26,6 @@ export const KM_MAXIMO_RODADOS = 2_000_000;
 
 // --- PINs ----------------------------------------------------------------------------------------
 
-/** Of whoever works here, as a field's pattern: two words. */
-export const NOMBRE_Y_APELLIDO = String.raw`\s*\S+\s+\S.*`;
-
 /** What is wrong with a new one, and how to do better. */
 export function queLeFaltaAlPin(pin: string): readonly [string, string] | undefined {
   if (!/^\d{4,6}$/.test(pin))

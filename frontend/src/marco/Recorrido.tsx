@@ -59,11 +59,7 @@ function conservarElFoco(globo: RefObject<HTMLElement | null>) {
     globo.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
   };
   document.addEventListener('focusin', volver);
-  return () => {
-    document.removeEventListener('focusin', volver);
-    if (document.activeElement === document.body)
-      document.querySelector<HTMLElement>('main [data-autofocus]')?.focus();
-  };
+  return () => document.removeEventListener('focusin', volver);
 }
 
 export default function Recorrido() {

@@ -17,15 +17,13 @@ interface PropsBuscador {
   alCambiar(valor: string): void;
   /** "Buscar por nombre o código": its hint and its name. */
   ayuda: string;
-  /** What stands in it at first is a proposal: the first key replaces it. */
-  propone?: boolean;
 }
 
 /** A search that goes through the years begins when the typing pauses, and not at each letter. */
 export const PAUSA_AL_ESCRIBIR_MS = 250;
 
 /** Has the focus when its screen opens; Ctrl+F comes back to it, Escape empties it. */
-export function Buscador({ valor, alCambiar, ayuda, propone }: PropsBuscador) {
+export function Buscador({ valor, alCambiar, ayuda }: PropsBuscador) {
   const campo = useRef<HTMLInputElement>(null);
   const filaActual = use(FilaActual);
   useAtajos({ 'Ctrl+F': () => campo.current?.select() });
@@ -47,7 +45,6 @@ export function Buscador({ valor, alCambiar, ayuda, propone }: PropsBuscador) {
         valor && <CloseButton aria-label="Borrar la búsqueda" tabIndex={-1} onClick={() => alCambiar('')} />
       }
       value={valor}
-      onFocus={propone ? ({ currentTarget }) => currentTarget.select() : undefined}
       onChange={(evento) => alCambiar(evento.currentTarget.value)}
       onKeyDown={(evento) => {
         if (evento.key !== 'Escape' || valor === '') return;

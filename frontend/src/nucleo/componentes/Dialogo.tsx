@@ -16,7 +16,7 @@ import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
 import { enLectura } from '@/nucleo/teclado/enLectura.ts';
 import { esParaLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
-import { falta, loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
+import { loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
 import clases from './Dialogo.module.css';
@@ -240,10 +240,9 @@ function useFocoAdentro() {
     ventanas.push(ventana);
     ventana.inert = false;
     if (debajo) debajo.inert = true;
-    const preguntan = loQuePregunta(ventana);
     const campo =
-      (preguntan.some(falta) ? undefined : ventana.querySelector<HTMLElement>('[data-autofocus]')) ??
-      preguntan[0] ??
+      loQuePregunta(ventana)[0] ??
+      ventana.querySelector<HTMLElement>('[data-autofocus]') ??
       ventana.querySelector<HTMLElement>(CAMPOS);
     (campo ?? ventana).focus();
     return () => {

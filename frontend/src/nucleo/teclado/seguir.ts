@@ -15,9 +15,8 @@ document.addEventListener('focusin', ({ target }) => target && ofrecidos.add(tar
 
 const vacio = (campo: Campo) =>
   campo.validity.valueMissing ||
-  campo.validity.patternMismatch ||
   campo.value.trim().length < Math.max(1, campo instanceof HTMLInputElement ? campo.minLength : 1);
-export const falta = (campo: Campo) => campo.required && vacio(campo);
+const falta = (campo: Campo) => campo.required && vacio(campo);
 const ofrece = (campo: Campo) =>
   'ofrece' in campo.dataset && !ofrecidos.has(campo) && (campo.type === 'radio' || campo.value === '');
 

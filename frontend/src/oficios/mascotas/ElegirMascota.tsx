@@ -1,5 +1,5 @@
 import { Group } from '@mantine/core';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -21,8 +21,6 @@ export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Pr
   const { tiene, puede } = useSesion();
   const suyas = useMascotasDe(tiene('mascotas') && puede('clientes') ? cliente.id : undefined).data;
   const [agregando, setAgregando] = useState(false);
-  const [nueva, setNueva] = useState<MascotaElegida>();
-  const grupo = useRef<HTMLDivElement>(null);
   const elegir = (mascota?: MascotaElegida) =>
     alCambiar(mascota ? { id: mascota.id, nombre: mascota.nombre } : null);
   const unica = laUnica && suyas?.length === 1 ? suyas[0] : undefined;
@@ -31,23 +29,18 @@ export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Pr
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another customer's pet is the reason.
   useEffect(() => alLlegar(), [unica?.id]);
-  // It answers what was asked, and Enter goes on from there.
-  useEffect(() => {
-    if (nueva) grupo.current?.querySelector<HTMLElement>(':checked')?.focus();
-  }, [nueva]);
   if (!suyas) return null;
-  const aElegir = nueva && !suyas.some(({ id }) => id === nueva.id) ? [...suyas, nueva] : suyas;
   return (
-    <Group ref={grupo} justify="space-between" align="end" gap="xs">
+    <Group justify="space-between" align="end" gap="xs">
       <Eleccion<number | null>
         titulo={titulo}
         ofrece={laUnica && valor === null}
         opciones={[
-          ...aElegir.map(({ id, nombre }) => ({ valor: id, titulo: nombre })),
+          ...suyas.map(({ id, nombre }) => ({ valor: id, titulo: nombre })),
           { valor: null, titulo: 'Ninguna' },
         ]}
         valor={valor?.id ?? null}
-        alCambiar={(id) => elegir(aElegir.find((m) => m.id === id))}
+        alCambiar={(id) => elegir(suyas.find((m) => m.id === id))}
       />
       {puede('clientes', 'editar') && (
         <Boton size="xs" onClick={() => setAgregando(true)}>
@@ -55,14 +48,7 @@ export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Pr
         </Boton>
       )}
       {agregando && (
-        <FormularioMascota
-          de={cliente}
-          alGuardar={(guardada) => {
-            elegir(guardada);
-            setNueva(guardada);
-          }}
-          alCerrar={() => setAgregando(false)}
-        />
+        <FormularioMascota de={cliente} alGuardar={elegir} alCerrar={() => setAgregando(false)} />
       )}
     </Group>
   );

@@ -56,7 +56,7 @@ export function ElegirMaterial({ material, alCerrar }: Props) {
         filas={filas}
         filtro={q}
         clave={(p) => p.id}
-        barra={<Buscador propone valor={q} alCambiar={setQ} ayuda="Buscar por nombre o código" />}
+        barra={<Buscador valor={q} alCambiar={setQ} ayuda="Buscar por nombre o código" />}
         columnas={[
           {
             titulo: decir('{Producto}'),

@@ -58,7 +58,6 @@ export function Recarga({ alCerrar }: Cerrable) {
       </Columnas>
       <TextInput
         label="Teléfono o número de cliente"
-        data-ofrece
         placeholder="Si querés"
         maxLength={60}
         {...f.texto('referencia')}
