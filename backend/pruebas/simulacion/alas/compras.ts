@@ -116,13 +116,12 @@ export const COMPRAS: Ala = {
       SELECT c.id, m.variante_id, SUM(m.cantidad) AS movido
       FROM compras c JOIN movimientos_stock m ON m.referencia = 'compra:' || c.id AND m.tipo IN ('compra', 'anulacion')
       WHERE c.estado <> 'recibida' GROUP BY c.id, m.variante_id HAVING ABS(movido) > 0.0005`,
-    'todo lote con mercadería es de una compra que rige, se cargó a mano o pasó de un artículo a otro': sql`
-      SELECT id, cantidad FROM lotes WHERE cantidad <> 0
-        AND id NOT IN (SELECT i.lote_id FROM compra_items i JOIN compras c ON c.id = i.compra_id
-                       WHERE c.estado = 'recibida' AND i.lote_id IS NOT NULL)
-        AND 'lote:' || id NOT IN (SELECT referencia FROM movimientos_stock WHERE referencia GLOB 'lote:*')
-        AND variante_id NOT IN (SELECT variante_id FROM movimientos_stock
-                                WHERE referencia GLOB 'producto:*' OR referencia GLOB 'variante:*')`,
+    'todo lote con mercadería, también si pasó a otro artículo, entró con una compra que rige o se cargó a mano': sql`
+      SELECT l.id, l.cantidad FROM lotes l JOIN lotes entro ON entro.id = COALESCE(l.origen_id, l.id)
+      WHERE l.cantidad <> 0 AND (entro.cantidad = 0 OR (
+        entro.id NOT IN (SELECT i.lote_id FROM compra_items i JOIN compras c ON c.id = i.compra_id
+                         WHERE c.estado = 'recibida' AND i.lote_id IS NOT NULL)
+        AND 'lote:' || entro.id NOT IN (SELECT referencia FROM movimientos_stock WHERE referencia GLOB 'lote:*')))`,
     'el total de una compra o un pedido es lo que suman sus renglones': sql`
       SELECT c.id, c.total_centavos FROM compras c JOIN compra_items i ON i.compra_id = c.id
       GROUP BY c.id HAVING c.total_centavos <> SUM(ROUND(i.cantidad * i.costo_centavos))`,

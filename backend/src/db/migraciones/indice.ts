@@ -76,6 +76,7 @@ import { m074 } from './m074-sin-talle.ts';
 import { m075 } from './m075-costo-de-los-packs.ts';
 import { m076 } from './m076-precios-de-antes.ts';
 import { m077 } from './m077-descuentos-en-cadena.ts';
+import { m078 } from './m078-de-que-lote.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -156,4 +157,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m075,
   m076,
   m077,
+  m078,
 ];

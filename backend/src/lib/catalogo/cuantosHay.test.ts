@@ -5,6 +5,7 @@ import { enElMomento } from '#pruebas/momento.ts';
 import { rechazo, vender } from '#pruebas/ventas.ts';
 import { quizasYaEstaba } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
+import { anularCompra } from '../compras/anular.ts';
 import { analizarFilas } from '../compras/importacion/analisis.ts';
 import { aplicarImportacion } from '../compras/importacion/aplicar.ts';
 import { guardarAjuste } from '../nucleo/ajustes.ts';
@@ -24,7 +25,7 @@ import { modificarProducto } from './productos/guardar.ts';
 import { crearPrueba, resolverItem } from './pruebas.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from './recuentos.ts';
 import { diferenciasPorMes } from './recuentosCerrados.ts';
-import { leerStock } from './stock.ts';
+import { agregarLote, leerStock } from './stock.ts';
 import { valuarStock } from './valuacion.ts';
 
 /** A shop where articles are loaded in a hurry and completed later. */
@@ -358,10 +359,12 @@ function bebidas() {
   const lata = producto(t.db, 'Lata cola', { costoCentavos: 100, precioCentavos: 1500, stockInicial: 24 });
   const cola = producto(t.db, 'Cola x6', { costoCentavos: 600, precioCentavos: 1500 });
   const [deLata, deCola] = [unica(lata), unica(cola)];
-  t.recibir(deCola, 10, '2999-01-31');
+  const { compra } = t.recibir(deCola, 10, '2999-01-31');
   const esPack = { packVarianteId: deLata, packCantidad: 6 };
   return {
     ...t,
+    compra,
+    lata: lata.id,
     deLata,
     deCola,
     esPack,
@@ -393,7 +396,21 @@ test('what becomes a pack is there as what it brings, and comes back with the un
 
   hacer(esPack);
   deshacer(compra);
-  expect(stocks()).toEqual([0, 13]);
+  expect([stocks(), t.vencen()]).toEqual([[0, 13], []]);
+});
+
+test('what never came leaves its expiry day on no article that has it by now', () => {
+  const { db, compra, lata, deCola, hacer, esPack, cambiar, deshacer, vencen } = bebidas();
+  agregarLote(db, deCola, '2999-02-28', 5, AUTOR);
+  const cargado = ultimoCambio(db);
+  hacer(esPack);
+  expect(vencen()).toEqual([60, 30]);
+  deshacer(cargado);
+  expect([leerStock(db, esPack.packVarianteId), vencen()]).toEqual([84, [60]]);
+  cambiar(lata, { variantes: [{ color: 'Roja', stock: 84 }] });
+  expect(vencen()).toEqual([0, 60]);
+  anularCompra(db, compra.id, '', AUTOR);
+  expect(obtenerProducto(db, lata)).toMatchObject({ stock: 24, lotes: [] });
 });
 
 test.each<[string, (t: ReturnType<typeof bebidas>) => unknown, number[]]>([

@@ -14,6 +14,7 @@ import {
   leerStock,
   moverStock,
   tiposDe,
+  vaciarLotes,
 } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
 import { lotesDeLaVariante } from './vencimientos.ts';
@@ -334,7 +335,7 @@ function traspasar(
     const pasa = redondear(((queda - (quedan.get(id) ?? 0)) * (entra?.cantidad ?? 0)) / cuantos);
     if (pasa <= 0 || !entra) continue;
     seguido.lotes.push(id);
-    seguido.lotesNuevos.push(anotarLote(db, entra.varianteId, vencimiento, pasa));
+    seguido.lotesNuevos.push(anotarLote(db, entra.varianteId, vencimiento, pasa, id));
     ejecutar(
       db,
       sql`UPDATE productos SET controla_vencimiento = 1
@@ -376,7 +377,7 @@ export function deshacerSeguidos(
       };
       fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - cantidad), causa);
     }
-    ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id IN ${conjunto(idsDe(seguido.lotesNuevos))}`);
+    vaciarLotes(db, conjunto(idsDe(seguido.lotesNuevos)));
     ejecutar(
       db,
       sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock) WHERE id IN ${conjunto(idsDe(seguido.lotes))}`,

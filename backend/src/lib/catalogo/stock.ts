@@ -311,21 +311,36 @@ export function ingresarLote(
   return id;
 }
 
-/** For whoever moves its stock under another cause, right after: the lot ends with the next line that leaves none. */
-export function anotarLote(db: Base, varianteId: number, vencimiento: string, entra: number): number {
+/**
+ * For whoever moves its stock under another cause, right after: the lot ends with the next line that leaves none. Goods
+ * that another article had in the lot `de` remember the one that they came in with.
+ */
+export function anotarLote(
+  db: Base,
+  varianteId: number,
+  vencimiento: string,
+  entra: number,
+  de: number | null = null,
+): number {
   return ejecutar(
     db,
-    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado, desde)
+    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado, desde, origen_id)
         VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()},
-                (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock))`,
+                (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock),
+                COALESCE((SELECT origen_id FROM lotes WHERE id = ${de}), ${de}))`,
   ).id;
+}
+
+/** They never came in: neither where they were entered nor in the articles that have them since. */
+export function vaciarLotes(db: Base, ids: Sql): void {
+  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id IN ${ids} OR origen_id IN ${ids}`);
 }
 
 export const deshacerLote: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
   const { loteId, varianteId, productoSinLotes } = campos(antes);
   const id = Number(loteId);
   const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
-  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id = ${id}`);
+  vaciarLotes(db, sql`(${id})`);
   if (queda > 0) {
     const motivo = 'Deshacer ingreso con vencimiento';
     const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia: `lote:${id}`, ocurrio };

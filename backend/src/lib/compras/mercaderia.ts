@@ -3,7 +3,7 @@ import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { conLosQueSiguen } from '../catalogo/productos/costos.ts';
 import { type CambioDePrecios, cambiarPrecios } from '../catalogo/productos/precios.ts';
 import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
-import { anotarLote, controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
+import { anotarLote, controlarStockMaximo, moverStock, vaciarLotes } from '../catalogo/stock.ts';
 import type { RenglonValido } from './renglones.ts';
 
 /** What a receipt does to the catalogue: stock, lots, costs and prices. All inside the receipt's transaction. */
@@ -60,10 +60,7 @@ export function retirarMercaderia(db: Base, por: PorLaCompra, seDeshace: boolean
   )) {
     moverStock(db, varianteId, -cantidad, { ...causa, ocurrio: seDeshace ? llego : undefined });
   }
-  ejecutar(
-    db,
-    sql`UPDATE lotes SET cantidad = 0 WHERE id IN (SELECT lote_id FROM compra_items WHERE compra_id = ${por.compraId})`,
-  );
+  vaciarLotes(db, sql`(SELECT lote_id FROM compra_items WHERE compra_id = ${por.compraId})`);
 }
 
 /** `precios` is by product. */
