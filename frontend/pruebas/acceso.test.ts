@@ -54,11 +54,11 @@ test('a new employee takes over, chooses her PIN and sees only what is hers', as
   await dice(pagina.getByRole('main')).toContain('Esa pantalla no está disponible.');
 });
 
-test('the tour of somebody new keeps the keys, also over a field that wants them', async () => {
+test('the tour of somebody new keeps the keys, also over a field that wants them, and leaves it those behind its end', async () => {
   const comercio = await comercioConPantallas('lavadero');
   const beto = await comercio.empleado({ ordenes: 'editar' });
   await beto.post('/mi-pin', { pin: '2468' });
-  const { pagina, pulsar, cerrar } = await abrirPuesto(`${comercio.url}/lavadero`, beto.token);
+  const { pagina, pulsar, teclear, cerrar } = await abrirPuesto(`${comercio.url}/lavadero`, beto.token);
   onTestFinished(cerrar);
   const recorrido = pagina.getByRole('dialog', { name: 'Recorrido' });
   await pagina.getByLabel('Patente').waitFor();
@@ -66,7 +66,8 @@ test('the tour of somebody new keeps the keys, also over a field that wants them
     await dice(recorrido).toContain(`${paso} de 3`);
     await pulsar('Enter');
   }
-  await recorrido.waitFor({ state: 'detached' });
+  await teclear('ab123cd');
+  expect(await pagina.getByLabel('Patente').inputValue()).toBe('ab123cd');
 });
 
 test('a PIN that the owner gives somebody at the till waits until nobody is selling', async () => {

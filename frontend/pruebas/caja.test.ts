@@ -21,6 +21,16 @@ async function kiosco() {
   };
 }
 
+test('a top-up is charged once its telephone was asked for', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  await pagina.getByRole('button', { name: 'Recarga' }).waitFor();
+  await pulsar('Alt+r');
+  await pagina.getByRole('dialog', { name: /^Recarga/ }).waitFor();
+  await teclear('claro\n1000\n1155551234\n');
+  await dice(pagina.getByLabel('Avisos')).toMatch(/Cobraste \$ 1\.000,00.*1155551234/);
+});
+
 test('a cashier keeps a shift by keyboard and counts it blind, and only the owner learns the difference', async () => {
   const comercio = await kiosco();
   const { dueno, vender, stock } = comercio;

@@ -22,9 +22,9 @@ test('a debt moves in from the paper notebook, is paid in part with its receipt,
   await teclear('Rosa Paz');
   await pulsar('Enter');
   await dice(dialogo).toContain('Todavía no hay nada anotado');
-  await pulsar('F7', 'Enter');
+  await pulsar('F7');
   await teclear('12.500');
-  await pulsar('Enter');
+  await pulsar('Enter', 'Enter');
   await teclear('Libreta');
   await pulsar('Enter');
   await dice(dialogo).toContain('Ajuste: Libreta');
@@ -105,9 +105,9 @@ test('whoever keeps the points and may not see the accounts still opens a record
   await pulsar('Enter');
   await dice(dialogo).toContain('ROSA PAZ');
   expect(await pagina.getByRole('tab').allInnerTexts()).toEqual(['Datos', 'Historial', 'Puntos', 'Archivos']);
-  await pulsar('ArrowRight', 'ArrowRight', 'F7', 'ArrowRight', 'Enter');
+  await pulsar('ArrowRight', 'ArrowRight', 'F7');
   await teclear('30');
-  await pulsar('Enter');
+  await pulsar('Enter', 'ArrowRight', 'Enter');
   await teclear('Error');
   await pulsar('Enter');
   await dice(dialogo).toMatch(/^-30 puntos/m);

@@ -229,7 +229,10 @@ function mirar(apretar?: string) {
         e.querySelector<HTMLElement>('tbody tr[data-index]') ?? e,
       ]),
   );
-  if (apretar !== undefined) botones.get(apretar)?.click();
+  const boton = botones.get(apretar ?? '');
+  // As with Tab and Enter.
+  boton?.focus();
+  boton?.click();
   const enviar = dialogo?.querySelector('[type=submit]');
   const campos = [...(dialogo?.querySelectorAll('form :is(input, textarea, select)') ?? [])];
   return {

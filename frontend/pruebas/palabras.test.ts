@@ -30,6 +30,18 @@ test('the size and colour that were typed choose it, and with several left only 
   expect(await vendido(dueno)).toEqual(['1 Remera lisa · M · Blanco, 1 Remera lisa · M · Negro']);
 });
 
+test('what is typed over the word that a search opens with takes its place', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { pagina, teclear } = await puestoDe(comercio, comercio.dueno, '/calculadora');
+  await pagina.getByLabel('Largo').fill('10');
+  await pagina.getByLabel('Alto').fill('3');
+  await pagina.getByRole('row', { name: /Látex interior/ }).click();
+  const buscador = pagina.getByRole('dialog').getByRole('searchbox');
+  await expect.poll(() => buscador.inputValue()).toBe('Látex interior');
+  await teclear('tersuave');
+  expect(await buscador.inputValue()).toBe('tersuave');
+});
+
 test('a customer is found with a wrong letter, and added only when that is chosen', async () => {
   const comercio = await comercioConPantallas('kiosco');
   const { dueno } = comercio;

@@ -17,9 +17,9 @@ export const reglasDe = ({ seManda }: Formulario) => (seManda ? REGLAS : [buscar
 type Regla = (formulario: Formulario) => Promise<string | undefined>;
 
 /**
- * The cursor starts in the first field that still has to be filled. From there Enter goes through all of them, or says
- * that one is missing, and then sends what the service takes: once, also where it is pressed twice, and nothing while
- * the button is off.
+ * The cursor starts in the first field that still has to be filled, or else where the form says. From there Enter goes
+ * through all of them, or says that one is missing, and then sends what the service takes: once, also where it is
+ * pressed twice, and nothing while the button is off.
  */
 async function enterSigueHastaMandar(formulario: Formulario): Promise<string | undefined> {
   const { foco, primero } = await formulario.pagina.evaluate(mirarCursor);
@@ -62,7 +62,8 @@ export async function mandarConEnter({
       ahora = await pagina.evaluate(mirarCursor);
     }
     if (antes.apagado && ahora.cual !== antes.cual) return `Enter hace lo que «${antes.boton}» no deja`;
-    if (ahora.cual !== antes.cual) return undefined;
+    if (ahora.cual !== antes.cual)
+      return ahora.vuelveAAbrir ? `queda en «${ahora.foco}», que otro Enter vuelve a abrir` : undefined;
     if (rechazos.length > 0) {
       // What isn't there any more was taken back with another form, and nobody here knows the rescue code.
       const motivo = rechazos.find((rechazo) => !/^404|no está conectada|código de rescate/.test(rechazo));
@@ -81,8 +82,7 @@ async function completar(
   { pagina, quieta }: Pick<Formulario, 'pagina' | 'quieta'>,
   { tipo, ejemplo }: { tipo: string; ejemplo: string },
 ): Promise<void> {
-  const escrito =
-    { fecha: '31/12', numero: '5', pin: '1234', buscador: 'ma' }[tipo] ?? (ejemplo || 'Ana Ruiz');
+  const escrito = { fecha: '31/12', numero: '5', pin: '1234', buscador: 'ma' }[tipo] ?? (ejemplo || 'Ana ');
   if (tipo !== 'lista' && tipo !== 'opcion') await pagina.keyboard.insertText(escrito);
   await quieta();
   const elegir = { lista: ['ArrowDown'], opcion: ['Space'], buscador: ['ArrowDown', 'Enter'] }[tipo] ?? [];
@@ -96,7 +96,8 @@ function mirarCursor() {
   const dialogo = dialogos.findLast((e) => !e.closest('[inert]'));
   const nombreDe = (e?: Element | null) =>
     e ? (e.getAttribute('aria-label') ?? (e as Campo).labels?.[0]?.textContent ?? e.tagName) : null;
-  const falta = (e: Campo) => e.required && (e.validity.valueMissing || e.value.trim() === '');
+  const falta = ({ required, validity, value }: Campo) =>
+    required && (validity.valueMissing || validity.patternMismatch || value.trim() === '');
   const ofrece = (e: Campo) => 'ofrece' in e.dataset && (e.type === 'radio' || e.value === '');
   const campos = [...(dialogo?.querySelectorAll<Campo>('form :is(input, textarea, select):enabled') ?? [])];
   const enviar = dialogo?.querySelector<HTMLButtonElement>('[type=submit]');
@@ -122,7 +123,11 @@ function mirarCursor() {
     falta: falta(foco),
     tipo: Object.entries(tipos).find(([, selector]) => foco.matches(selector))?.[0] ?? 'texto',
     ejemplo: foco.placeholder,
-    primero: nombreDe(campos.find((campo) => falta(campo) || ofrece(campo))),
+    primero: nombreDe(
+      (!campos.some(falta) && dialogo?.querySelector('[data-autofocus]')) ||
+        campos.find((campo) => falta(campo) || ofrece(campo)),
+    ),
+    vuelveAAbrir: foco.matches('form button[type=button]'),
   };
 }
 

@@ -392,6 +392,38 @@ test('the dose that is applied is the one that was picked among those due, not a
   await expect.poll(() => t.leer('/mascotas/recordatorios')).toMatchObject([{ nombre: 'Comprimido' }]);
 });
 
+test('an appointment goes on from a pet that is added on the way, and is moved from its day', async () => {
+  enElMomento('2026-03-31T12:00');
+  const t = await local('petshop', '/turnos', async ({ dueno }) => {
+    await dueno.post('/turnos/servicios', { nombre: 'Baño', precioCentavos: 900_000 });
+    const { cuerpo } = await dueno.post('/clientes', { nombre: 'Carla Núñez' });
+    for (const nombre of ['Toby', 'Michi']) await dueno.post('/mascotas', { clienteId: cuerpo.id, nombre });
+  });
+  const { pagina, pulsar, teclear, enCampo } = t;
+  await pagina.getByRole('button', { name: 'Nuevo turno' }).first().waitFor();
+  await pulsar('F2');
+  await enCampo('Cliente');
+  await teclear('carla núñez');
+  await pagina.getByRole('option', { name: /CARLA/ }).waitFor();
+  await pulsar('Enter');
+  await pagina.getByRole('button', { name: 'Nueva mascota' }).press('Enter');
+  await enCampo('Nombre');
+  await teclear('Luna\n');
+  await enCampo('Hora');
+  await teclear('18:00\n');
+  await enCampo('Servicio');
+  await teclear('baño');
+  await pagina.locator('[data-combobox-selected]').waitFor();
+  await pulsar('Enter', 'Control+Enter');
+  await expect.poll(() => t.leer('/turnos/1')).toMatchObject({ mascota: 'LUNA', hora: '18:00' });
+
+  // Nobody gave a telephone, which isn't what it is changed for.
+  await pagina.getByRole('row', { name: /LUNA/ }).click();
+  await pagina.getByRole('button', { name: 'Cambiar o mover' }).waitFor();
+  await pulsar('F3');
+  await enCampo('Día');
+});
+
 test("a body shop's panels are typed one after the other, and the empty one saves the order", async () => {
   const t = await local('chapa', '/ordenes', async ({ dueno }) => {
     const { cuerpo } = await dueno.post('/clientes', { nombre: 'Carla Núñez' });

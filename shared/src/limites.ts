@@ -34,6 +34,11 @@ export function queLeFaltaAlPin(pin: string): readonly [string, string] | undefi
     return ['Ese PIN es muy fácil de adivinar.', 'Evitá repetir el mismo número, como 1111.'];
 }
 
+// --- Names ---------------------------------------------------------------------------------------
+
+/** Of whoever works here, as a field's `pattern`: both are needed. */
+export const NOMBRE_Y_APELLIDO = '\\s*\\S+\\s+\\S.*';
+
 // --- How much fits -------------------------------------------------------------------------------
 
 /** Quick keys at the till. */

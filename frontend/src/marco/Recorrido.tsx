@@ -59,7 +59,12 @@ function conservarElFoco(globo: RefObject<HTMLElement | null>) {
     globo.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
   };
   document.addEventListener('focusin', volver);
-  return () => document.removeEventListener('focusin', volver);
+  return () => {
+    document.removeEventListener('focusin', volver);
+    // What is typed right behind its last Enter is for the screen.
+    const pantalla = document.querySelector('main');
+    (pantalla?.querySelector<HTMLElement>('[data-autofocus]') ?? pantalla)?.focus();
+  };
 }
 
 export default function Recorrido() {

@@ -35,6 +35,13 @@ export function Ajuste({ sumar, restar, Campo, ejemplo, camino, clave, decirDesp
   });
   return (
     <Dialogo {...dialogo} ancho={30} enviar={{ texto: 'Ajustar', ...ajustar }}>
+      <Campo
+        label="Cuánto"
+        required
+        description={decirDespues(cambio)}
+        valor={cuanto}
+        alCambiar={setCuanto}
+      />
       <Eleccion
         titulo="Para qué lado"
         ofrece
@@ -44,13 +51,6 @@ export function Ajuste({ sumar, restar, Campo, ejemplo, camino, clave, decirDesp
         ]}
         valor={signo}
         alCambiar={setSigno}
-      />
-      <Campo
-        label="Cuánto"
-        required
-        description={decirDespues(cambio)}
-        valor={cuanto}
-        alCambiar={setCuanto}
       />
       <TextInput
         label="Motivo"

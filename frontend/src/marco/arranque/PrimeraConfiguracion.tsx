@@ -19,6 +19,7 @@ import {
   IconWash,
 } from '@tabler/icons-react';
 import type { KeyboardEvent } from 'react';
+import { NOMBRE_Y_APELLIDO } from '#shared/limites.ts';
 import { RUBROS, RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -114,6 +115,7 @@ export default function PrimeraConfiguracion({ alEntrar, alConectar, alRecuperar
         <TextInput
           label="Tu nombre y apellido"
           required
+          pattern={NOMBRE_Y_APELLIDO}
           description="Vas a ser quien administra el sistema."
           {...f.texto('dueno')}
         />

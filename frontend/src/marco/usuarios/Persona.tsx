@@ -1,5 +1,6 @@
 import { Fieldset, Stack, Switch, TextInput } from '@mantine/core';
 import type { Usuario } from '#servidor/lib/nucleo/usuarios.ts';
+import { NOMBRE_Y_APELLIDO } from '#shared/limites.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
@@ -77,7 +78,13 @@ export function Persona({ persona, alCerrar }: Props) {
     >
       <Fieldset variant="unstyled" m={0} disabled={!edita}>
         <Stack>
-          <TextInput label="Nombre y apellido" required maxLength={60} {...f.texto('nombre')} />
+          <TextInput
+            label="Nombre y apellido"
+            required
+            pattern={NOMBRE_Y_APELLIDO}
+            maxLength={60}
+            {...f.texto('nombre')}
+          />
           {edita && pinNuevo.campos}
           {(yo.esDueno || datos.esDueno) && (
             <Switch

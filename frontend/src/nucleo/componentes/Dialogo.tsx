@@ -16,7 +16,7 @@ import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
 import { enLectura } from '@/nucleo/teclado/enLectura.ts';
 import { esParaLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
-import { loQuePregunta, useSeguir } from '@/nucleo/teclado/seguir.ts';
+import { CAMPOS, dondeEmpieza, seguirTras, useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
 import clases from './Dialogo.module.css';
@@ -54,8 +54,8 @@ interface Props {
 
 /**
  * One short task in the middle of the screen. It is open while it is rendered, so each time it starts afresh.
- * The focus goes to the first field that still asks something, or else to `data-autofocus` or the first of all, and
- * returns to where it was.
+ * The focus goes to the first field that is missing, or else to `data-autofocus`, to what is offered or to the first of
+ * all, and returns to where it was: a form's own button leads on from there.
  */
 export function Dialogo({ ancho = 28, ...props }: Props) {
   return <Ventana Tipo={Modal} ancho={ancho} {...props} />;
@@ -225,8 +225,6 @@ function unSoloClic(evento: MouseEvent): void {
   evento.stopPropagation();
 }
 
-const CAMPOS =
-  'input:not(:disabled, [type=hidden], [type=file], [type=radio]:not(:checked), [tabindex="-1"]), textarea:enabled, select:enabled';
 const ventanas: HTMLElement[] = [];
 
 /** The focus is inside before the next key arrives, and what lies underneath is out of its reach. */
@@ -240,11 +238,10 @@ function useFocoAdentro() {
     ventanas.push(ventana);
     ventana.inert = false;
     if (debajo) debajo.inert = true;
-    const campo =
-      loQuePregunta(ventana)[0] ??
-      ventana.querySelector<HTMLElement>('[data-autofocus]') ??
-      ventana.querySelector<HTMLElement>(CAMPOS);
+    const campo = dondeEmpieza(ventana) ?? ventana.querySelector<HTMLElement>(CAMPOS);
     (campo ?? ventana).focus();
+    // What stands in a search is a proposal: who types something else means that alone.
+    if (campo instanceof HTMLInputElement && 'buscador' in campo.dataset) campo.select();
     return () => {
       ventanas.splice(ventanas.indexOf(ventana), 1);
       const arriba = ventanas.at(-1) ?? document.getElementById('raiz');
@@ -254,7 +251,7 @@ function useFocoAdentro() {
   useEffect(
     () => () => {
       if (document.activeElement !== document.body) return;
-      if (anterior instanceof HTMLElement && anterior.isConnected) anterior.focus();
+      if (anterior instanceof HTMLElement && anterior.isConnected) seguirTras(anterior);
       if (document.activeElement === document.body) {
         (ventanas.at(-1) ?? document.querySelector<HTMLElement>('main [data-autofocus]'))?.focus();
       }

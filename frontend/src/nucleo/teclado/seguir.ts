@@ -7,6 +7,9 @@ import { enLectura } from './enLectura.ts';
  * stay empty. Filled fields and those with neither stop nobody.
  */
 type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+/** Where somebody may write or choose. */
+export const CAMPOS =
+  'input:not(:disabled, [type=hidden], [type=file], [type=radio]:not(:checked), [tabindex="-1"]), textarea:enabled, select:enabled';
 const QUE_PREGUNTAN = ':is(input, textarea, select):is([required], [data-ofrece]):enabled';
 
 /** Where the cursor has been: offered, and not taken. */
@@ -15,6 +18,7 @@ document.addEventListener('focusin', ({ target }) => target && ofrecidos.add(tar
 
 const vacio = (campo: Campo) =>
   campo.validity.valueMissing ||
+  campo.validity.patternMismatch ||
   campo.value.trim().length < Math.max(1, campo instanceof HTMLInputElement ? campo.minLength : 1);
 const falta = (campo: Campo) => campo.required && vacio(campo);
 const ofrece = (campo: Campo) =>
@@ -25,6 +29,13 @@ export function loQuePregunta(formulario: ParentNode): Campo[] {
   return [...formulario.querySelectorAll<Campo>(QUE_PREGUNTAN)].filter(
     (campo) => (falta(campo) || ofrece(campo)) && campo.checkVisibility(),
   );
+}
+
+/** Where the cursor starts. What is only offered doesn't take it from where the form says. */
+export function dondeEmpieza(formulario: ParentNode): HTMLElement | undefined {
+  const preguntan = loQuePregunta(formulario);
+  const dice = preguntan.some(falta) ? null : formulario.querySelector<HTMLElement>('[data-autofocus]');
+  return dice ?? preguntan[0];
 }
 
 // In a finder Enter picks, which leaves nothing more to do there. With nothing marked in its open list, it picked none.
@@ -48,6 +59,17 @@ function irALoQueSigue(formulario: ParentNode): boolean {
   const destino = preguntan.find(sigue) ?? preguntan.find(falta);
   destino?.focus();
   return destino !== undefined;
+}
+
+/** From a button that opened something: left there, the next Enter would open it again. */
+export function seguirTras(boton: HTMLElement): void {
+  boton.focus();
+  const formulario = boton.matches('[type=button]') && boton.closest('form');
+  if (!formulario || irALoQueSigue(formulario)) return;
+  const antes = (campo: Campo) =>
+    (boton.compareDocumentPosition(campo) & Node.DOCUMENT_POSITION_PRECEDING) !== 0 &&
+    campo.checkVisibility();
+  [...formulario.querySelectorAll<Campo>(CAMPOS)].findLast(antes)?.focus();
 }
 
 /**

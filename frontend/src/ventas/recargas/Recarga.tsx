@@ -59,6 +59,7 @@ export function Recarga({ alCerrar }: Cerrable) {
       <TextInput
         label="Teléfono o número de cliente"
         placeholder="Si querés"
+        data-ofrece
         maxLength={60}
         {...f.texto('referencia')}
       />
