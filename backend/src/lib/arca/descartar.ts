@@ -71,7 +71,8 @@ function controlarDescarte(db: Base, c: FilaComprobante): void {
 function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): void {
   controlarQueNadaCuenteConEl(db, c);
   const venta = estadoDeVenta(db, c.venta_id);
-  const noSePuede = (motivo: string) => new ErrorUsuario(`No se puede deshacer: ${motivo}.`);
+  const noSePuede = (motivo: string, comoSeguir?: string) =>
+    new ErrorUsuario(`No se puede deshacer: ${motivo}.`, comoSeguir);
   if (c.clase === 'factura') {
     if (c.detalle === null && venta === 'anulada') throw ventaAnulada();
     if (enSuLugar(db, c)) throw yaTieneFactura();
@@ -84,9 +85,16 @@ function controlarVuelta(db: Base, c: FilaComprobante, ventaEstaba: unknown): vo
   }
   const corregido = buscarFila(db, c.asociado_id);
   if (corregido?.estado === 'descartado') throw noSePuede('el comprobante que corrige se descartó');
+  if (corregido?.clase !== 'factura') return;
+  const queda = importesQueQuedan(db, corregido).total;
   // Without the note, its invoice was put right for less.
-  if (corregido?.clase === 'factura' && importesQueQuedan(db, corregido).total < c.total_centavos) {
-    throw noSePuede('a su factura ya no le queda tanto para acreditar');
+  if (queda < c.total_centavos) throw noSePuede('a su factura ya no le queda tanto para acreditar');
+  // An exchange's note was discarded since, and a whole one leaves nothing of its invoice.
+  if (queda > c.total_centavos && c.detalle === null) {
+    throw noSePuede(
+      'a su factura le queda más para acreditar',
+      'Hacé otra nota de crédito desde la factura.',
+    );
   }
 }
 

@@ -366,6 +366,20 @@ test('a note that was discarded credits no more than its invoice is for by now',
   expect(rechazo(traerla)).toContain('a su factura ya no le queda tanto');
 });
 
+test('a whole note that was discarded comes back only for all that its invoice has left by now', async () => {
+  const { db, facturar, pasar, yerba } = comercioQueFactura();
+  const original = facturar({ items: [{ varianteId: yerba, cantidad: 2 }] });
+  await pasar();
+  facturar({ items: [devolver(original)], reintegro: { medio: 'efectivo' } });
+  pedirNotaCredito(db, 1, AUTOR);
+  const traerLaEntera = descartarConVuelta(db, 3);
+  const traerLaDelCambio = descartarConVuelta(db, 2);
+  expect(rechazo(traerLaEntera)).toContain('a su factura le queda más para acreditar');
+  traerLaDelCambio();
+  traerLaEntera();
+  expect(todos(db).slice(1)).toEqual(['Nota B 121000 pendiente → 1', 'Nota B 121000 pendiente → 1']);
+});
+
 test('neither a discard nor its undo gives a sale two invoices, or an annulled one any', async () => {
   const { db, facturar, pasar } = comercioQueFactura();
   const venta = facturar({ receptor: { condicionIva: 1 } });
