@@ -24,7 +24,9 @@ test('the first day: a shop is set up, loads three products and prints their lab
   await pagina.getByRole('radio', { name: 'Pet shop', checked: true }).waitFor();
   await pulsar('ArrowUp', 'Tab');
   await dice(pagina.getByRole('main')).toContain('Libreta de fiado');
-  await teclear('Ana Gómez');
+  await teclear('Ana\n');
+  await dice(pagina.getByRole('alert')).toMatch(/^Falta completar: Tu nombre y apellido/);
+  await teclear(' Gómez');
   await pulsar('Tab', ...'4826', 'Tab', ...'4826');
   expect(await barreras()).toEqual([]);
   await pulsar('Enter');
