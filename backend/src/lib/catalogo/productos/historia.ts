@@ -153,7 +153,7 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 }
 
 /** Puts a product back as the log remembers it. */
-export function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null): void {
+function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null): void {
   const foto = estado as FotoProducto;
   const movido = foto.hasta === undefined ? [] : movidoDesde(db, id, numeroDe(foto.hasta));
   const siguen = deshacerSeguidos(db, foto.seguidos, 'Deshacer un cambio de su ficha', quien);
