@@ -103,6 +103,12 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   expect(como(await analizar([['DESCRIPCION', 'cant.', 'Precio', 'Oferta'], fila]))).toEqual([true, 9680]);
   expect(como(await analizar([[...titulos, 'Otra'], fila]))).toEqual([false, 10_000]);
   expect(como(await analizar([titulos, fila], await proveedor(dueno, 'Norte')))).toEqual([false, 10_000]);
+
+  // Their list beside their invoice: each keeps its own.
+  const deLista = ['Artículo', 'Unidades', 'Costo'];
+  guardarFormato(db, proveedorId, deLista, { 0: 'descripcion', 1: 'cantidad', 2: 'costo' }, false);
+  expect(como(await analizar([deLista, fila]))).toEqual([true, 10_000]);
+  expect(como(await analizar([titulos, fila]))).toEqual([true, 9680]);
   guardarFormato(db, proveedorId, titulos, { 0: 'descripcion', 3: 'costo' }, true);
   expect(como(await analizar([titulos, fila]))).toEqual([false, 10_000]);
 });

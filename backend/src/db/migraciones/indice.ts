@@ -77,6 +77,7 @@ import { m075 } from './m075-costo-de-los-packs.ts';
 import { m076 } from './m076-precios-de-antes.ts';
 import { m077 } from './m077-descuentos-en-cadena.ts';
 import { m078 } from './m078-de-que-lote.ts';
+import { m079 } from './m079-formato-por-titulos.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -158,4 +159,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m076,
   m077,
   m078,
+  m079,
 ];

@@ -1,6 +1,6 @@
 import { CAMPOS_COMPRA_IMPORTADA, type CampoCompraImportada } from '#shared/compras.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, fila, sql } from '../../../db/sql.ts';
+import { ejecutar, filas, sql } from '../../../db/sql.ts';
 import {
   abrirPlanilla,
   crearXlsx,
@@ -138,10 +138,11 @@ export function guardarFormato(
   sumarIva: unknown,
 ): void {
   const formato = leerFormato(titulos, { mapeo, sumarIva });
+  const anterior = buscarFormato(db, proveedorId, titulos)?.id ?? null;
   ejecutar(
     db,
-    sql`INSERT OR REPLACE INTO proveedor_formatos (proveedor_id, titulos, mapeo, sumar_iva, actualizado)
-        VALUES (${proveedorId}, ${JSON.stringify(titulos)}, ${JSON.stringify(formato.mapeo)},
+    sql`INSERT OR REPLACE INTO proveedor_formatos (id, proveedor_id, titulos, mapeo, sumar_iva, actualizado)
+        VALUES (${anterior}, ${proveedorId}, ${JSON.stringify(titulos)}, ${JSON.stringify(formato.mapeo)},
                 ${Number(formato.sumarIva)}, ${new Date().toISOString()})`,
   );
 }
@@ -183,14 +184,19 @@ function leerFormato(titulos: readonly string[], datos: Campos): Formato {
 }
 
 function formatoGuardado(db: Base, { proveedorId, titulos }: Analisis): Formato | undefined {
-  const guardado = fila<{ titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
-    db,
-    sql`SELECT titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
+  const guardado = buscarFormato(db, proveedorId, titulos);
+  return (
+    guardado && leerFormato(titulos, { mapeo: leerJson(guardado.mapeo), sumarIva: guardado.sumar_iva === 1 })
   );
-  const suyos = leerJson(guardado?.titulos);
-  const firma = (cuales: readonly unknown[]) => cuales.map(formaDeTitulo).join('|');
-  if (!guardado || !Array.isArray(suyos) || firma(suyos) !== firma(titulos)) return undefined;
-  return leerFormato(titulos, { mapeo: leerJson(guardado.mapeo), sumarIva: guardado.sumar_iva === 1 });
+}
+
+/** A supplier's list and their invoice have each their own titles, and their own prices: with VAT, or without. */
+function buscarFormato(db: Base, proveedorId: number, titulos: readonly string[]) {
+  const firma = (cuales: unknown) => Array.isArray(cuales) && cuales.map(formaDeTitulo).join('|');
+  return filas<{ id: number; titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
+    db,
+    sql`SELECT id, titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
+  ).find((guardado) => firma(leerJson(guardado.titulos)) === firma(titulos));
 }
 
 function* resultado(
