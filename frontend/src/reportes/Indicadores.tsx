@@ -72,7 +72,9 @@ function DeLasVentas({ generales }: { generales: Generales }) {
     <>
       <Comparados
         titulo="¿Qué me deja más ganancia?"
-        ayuda={decir(`Lo vendido menos su costo, de los {productos} que lo tienen cargado. ${POR_RENGLON}`)}
+        ayuda={decir(
+          `Lo vendido menos su costo. No cuenta lo que se vendió antes de cargarlo. ${POR_RENGLON}`,
+        )}
         barras={generales.masGanancia.map(barraDeGanancia)}
       />
       <Comparados

@@ -58,7 +58,8 @@ test('a week worked out by hand, and its message', async () => {
     ['Pan', 1.5, 1500, 600],
     ['Soda', 1, 1000, 400],
     ['Hielo', 1, 700, 200],
-    ['Bolsa', 1, 1600, 0],
+    // Before anybody said what it costs.
+    ['Hielo', 1, 1600, 0],
   ]);
   venta(db, '03-12T10:00', [['Soda', -1, -1000, 400]]);
   venta(db, '03-12T11:00', [['Hielo', 9, 9000, 1]], { estado: 'anulada' });

@@ -69,16 +69,17 @@ async function ganancia(db: Base, semana: Periodo, vendido: TotalesVendidos) {
 async function masGanancia(db: Base, semana: Periodo) {
   const mejores = await articulosVendidos(db, semana, (sumas) =>
     sumas
-      .filter(({ costo, totalCentavos }) => costo > 0 && totalCentavos > costo)
+      .filter((a) => a.costo > 0 && loQueDejo(a) > 0)
       .sort(porGanancia)
       .slice(0, 3),
   );
   return mejores.sort(porGanancia).map((a) => ({ nombre: a.nombre, gananciaCentavos: loQueDejo(a) }));
 }
 
-type Suma = Pick<ArticuloVendido, 'varianteId' | 'totalCentavos' | 'costo'>;
+type Suma = Pick<ArticuloVendido, 'varianteId' | 'conCostoCentavos' | 'costo'>;
 
-const loQueDejo = ({ totalCentavos, costo }: Suma) => entero(totalCentavos - costo);
+/** Without what was sold before its cost was known, which would look like all profit. */
+const loQueDejo = ({ conCostoCentavos, costo }: Suma) => entero(conCostoCentavos - costo);
 
 const porGanancia = (a: Suma, b: Suma) => loQueDejo(b) - loQueDejo(a) || a.varianteId - b.varianteId;
 

@@ -160,6 +160,19 @@ test('what was sold without a cost stands beside the profit', async () => {
   expect((await reporte(db, ...MARZO, false)).sinCostoCentavos).toBe(400_000);
 });
 
+test('what was sold before its cost was known is no profit of its article', async () => {
+  const { db } = await marzo();
+  ejecutar(
+    db,
+    sql`UPDATE venta_items SET costo_unitario_centavos = 0 WHERE nombre LIKE 'Queso%' AND cantidad = 0.5`,
+  );
+  const { generales } = await indicadores(db, ...MARZO, TODAS);
+  expect(generales.masGanancia).toEqual([
+    { nombre: 'Queso', vendidoCentavos: 300_000, gananciaCentavos: 179_999, margen: 60 },
+    { nombre: 'Café', vendidoCentavos: 400_000, gananciaCentavos: 160_000, margen: 40 },
+  ]);
+});
+
 test('its workbook', async () => {
   const { db } = await marzo();
   const hojas = await exportarReporte(db, ...MARZO, true, NOMBRE_MEDIO);

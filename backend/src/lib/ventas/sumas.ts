@@ -84,8 +84,10 @@ export interface ArticuloVendido {
   nombre: string;
   unidad: Unidad;
   cantidad: number;
-  /** Before promotions and the sale's discount. */
+  /** Before promotions and the sale's discount, */
   totalCentavos: number;
+  /** and of that what was sold once its cost was known. */
+  conCostoCentavos: number;
   /** Not rounded. */
   costo: number;
 }
@@ -103,9 +105,10 @@ export async function articulosVendidos(
     periodo,
     (tramo) => sql`SELECT i.variante_id AS varianteId, MIN(i.id) AS renglon, TOTAL(i.cantidad) AS cantidad,
                           TOTAL(i.total_centavos) AS totalCentavos,
+                          TOTAL(i.total_centavos) FILTER (WHERE i.costo_unitario_centavos > 0) AS conCostoCentavos,
                           TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo
                    FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad > 0 GROUP BY i.variante_id`,
-    { por: (a) => a.varianteId, sumar: ['cantidad', 'totalCentavos', 'costo'] },
+    { por: (a) => a.varianteId, sumar: ['cantidad', 'totalCentavos', 'conCostoCentavos', 'costo'] },
   );
   // Texts are dear to bring, so each comes once and not with every stretch.
   const porRenglon = new Map(elegir(sumas).map((suma) => [suma.renglon, suma]));
@@ -117,8 +120,8 @@ export async function articulosVendidos(
     )) {
       const suma = porRenglon.get(id);
       if (!suma) continue;
-      const { varianteId, cantidad, totalCentavos, costo } = suma;
-      articulos.push({ varianteId, nombre, unidad, cantidad, totalCentavos, costo });
+      const { renglon: _, ...sumado } = suma;
+      articulos.push({ nombre, unidad, ...sumado });
     }
   }
   return articulos.sort((a, b) => a.varianteId - b.varianteId);

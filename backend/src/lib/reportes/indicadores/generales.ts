@@ -71,10 +71,12 @@ export async function generales(
     descuentosCentavos: descuentos + renglones.descuentos,
     anuladas: await anuladasDelPeriodo(db, periodo),
     porDiaSemana: segunElReloj(horas, (reloj) => reloj.getUTCDay()).map(([dia, v]) => ({ dia, ...v })),
-    // An article without a cost would look like all profit.
+    // What was sold without a cost would look like all profit.
     masGanancia: await enSuTurno(() =>
       mayoresGanancias(
-        articulos.filter((a) => a.costo > 0),
+        articulos
+          .filter((a) => a.costo > 0)
+          .map(({ nombre, conCostoCentavos, costo }) => ({ nombre, totalCentavos: conCostoCentavos, costo })),
         10,
       ),
     ),
