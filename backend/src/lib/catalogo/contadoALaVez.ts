@@ -20,7 +20,9 @@ export function contadoALaVez(
   faltan: readonly number[],
 ): OtrosRecuentos {
   const porContar = new Set(faltan);
-  const enAbiertos = contadoEn(db, sql`otro.estado = 'abierto'`).filter((c) => porContar.has(c.varianteId));
+  const enAbiertos = contadoEn(db, id, sql`otro.estado = 'abierto'`).filter((c) =>
+    porContar.has(c.varianteId),
+  );
   const enCerrados = filas<Otro & { producto: string; talle: string | null; color: string | null }>(
     db,
     sql`SELECT otro.id, otro.nombre, otro.cerrado AS instante, p.nombre AS producto, v.talle, v.color
@@ -63,8 +65,8 @@ interface Contado extends Otro {
   varianteId: number;
 }
 
-/** What the counts `otro` have, also in the sizes that it got since, and in what it brings as a pack. */
-export function contadoEn(db: Base, cuales: Sql): Contado[] {
+/** What counts `otro` than that one have, also in the sizes that it got since, and in what it brings as a pack. */
+export function contadoEn(db: Base, id: number, cuales: Sql): Contado[] {
   const contados = filas<Contado & { seMudo: 0 | 1 }>(
     db,
     sql`SELECT otro.id, otro.nombre, otro.creado AS instante, g.id AS contada, v.id AS varianteId,
@@ -72,7 +74,7 @@ export function contadoEn(db: Base, cuales: Sql): Contado[] {
         FROM recuentos otro CROSS JOIN recuento_items i ON i.recuento_id = otro.id
         CROSS JOIN variantes g ON g.id = i.variante_id CROSS JOIN productos p ON p.id = g.producto_id
         CROSS JOIN variantes v ON v.producto_id = g.producto_id AND (v.id = g.id OR ${DICE_MENOS})
-        WHERE ${cuales} ORDER BY otro.id`,
+        WHERE otro.id <> ${id} AND ${cuales} ORDER BY otro.id`,
   );
   const mudados = contados
     .filter((c) => c.seMudo)

@@ -440,6 +440,23 @@ test('only on request what nobody found ends at zero, and only in the sector tha
   expect(() => abrir(db, { categoriaId: 99 })).toThrow('No encontramos esa categoría.');
 });
 
+test('sizes that nobody found end at zero, though some were found without their size', () => {
+  const db = baseConDueno();
+  const remera = producto(db, 'Remera', { stockInicial: 9 });
+  const variantes = [
+    { talle: 'S', stock: 3 },
+    { talle: 'M', stock: 4 },
+  ];
+  const ficha = modificarProducto(db, remera.id, { variantes }, AUTOR, TODAS);
+  const [sinTalle, , m] = ficha.variantes.map((v) => v.id);
+  const id = abrir(db);
+  contar(db, id, { varianteId: sinTalle, cantidad: 2 });
+  contar(db, id, { varianteId: m, cantidad: 4 });
+  expect(otrosRecuentos(db, id).abiertos).toEqual([]);
+  aplicar(db, id, { conMovido: true, sinContarEnCero: true });
+  expect(obtenerProducto(db, remera.id).variantes.map((v) => v.stock)).toEqual([2, 0, 4]);
+});
+
 test('a closed count changes no more, and leaves the list after 60 days', async () => {
   enElMomento('2026-03-01T12:00:00Z');
   const db = baseConDueno();

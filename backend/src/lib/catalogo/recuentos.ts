@@ -554,6 +554,7 @@ function yaEstaba(item: ItemRecuento, respuesta: Campos | undefined): boolean {
 function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): Correccion[] {
   const deOtros = contadoEn(
     db,
+    recuento.id,
     sql`(otro.estado = 'abierto' OR otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado})`,
   );
   const nadie = sql`${sinContar(recuento)} AND p.controla_stock = 1 AND v.stock <> 0
