@@ -179,6 +179,39 @@ test('a list also shows the kits that get dearer with what it changes, and each 
   expect(await cambios()).toEqual([]);
 });
 
+test('a pack that the list names costs what the list says of it, or stays, whatever its units cost', async () => {
+  const { dueno, cargar, ficha, sur } = await comercio('kiosco');
+  const lata = await articulo(dueno, 'Lata', { costoCentavos: 100_000, precioCentavos: 150_000 });
+  const pack = await articulo(dueno, 'Seis latas', {
+    costoCentavos: 550_000,
+    precioCentavos: 800_000,
+    packVarianteId: lata.varianteId,
+    packCantidad: 6,
+  });
+  const aplicar = (...ids: number[]) =>
+    dueno.post(`/listas/${sur}/aplicar`, {
+      elegidos: ids.map((productoId) => ({ productoId, costo: true })),
+    });
+  const costos = async () => [(await ficha(lata.id)).costoCentavos, (await ficha(pack.id)).costoCentavos];
+  const listar = (deLata: number, delPack: number) =>
+    cargar([
+      [null, 'LATA', deLata],
+      [null, 'SEIS LATAS', delPack],
+    ]);
+
+  await listar(1200, 5500);
+  expect((await dueno.get(`/listas/${sur}/cambios`)).cuerpo).toMatchObject([{ nombre: 'Lata' }]);
+  const { cambio } = await aplicar(lata.id);
+  expect(await costos()).toEqual([120_000, 550_000]);
+  await dueno.deshacer(cambio);
+  expect(await costos()).toEqual([100_000, 550_000]);
+  await listar(1200, 6600);
+  await aplicar(lata.id);
+  expect(await costos()).toEqual([120_000, 550_000]);
+  await aplicar(pack.id);
+  expect(await costos()).toEqual([120_000, 660_000]);
+});
+
 test('suppliers are compared by the unit, each with its list in force; a quote counts on its last day', async () => {
   const { dueno, db, cargar } = await comercio();
   const { id, varianteId } = await articulo(dueno, 'Cinta', conCodigo('C'));

@@ -7,7 +7,12 @@ import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
 import { conLosQueSiguen } from '../../catalogo/productos/costos.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../../catalogo/productos/porTipo.ts';
-import { cambiarPrecios, deshacerPrecios, PRECIO_NORMAL } from '../../catalogo/productos/precios.ts';
+import {
+  cambiarPrecios,
+  deshacerPrecios,
+  PRECIO_NORMAL,
+  type PrecioNuevo,
+} from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
@@ -71,13 +76,14 @@ export function aplicarLista(
   return transaccion(db, () => {
     const { nombre } = proveedorValido(db, proveedorId);
     const listaId = listaImportada(db, proveedorId);
-    const nuevos = leerElegidos(elegidos, deCorrido(cotizar(db, listaId)).cambian);
-    if (nuevos.length === 0) throw new ErrorUsuario('No elegiste nada para actualizar.');
+    const { cambian, conCostoPropio } = deCorrido(cotizar(db, listaId));
+    const nuevos = leerElegidos(elegidos, cambian);
+    if (nuevos.size === 0) throw new ErrorUsuario('No elegiste nada para actualizar.');
+    for (const { productoId, costo } of conCostoPropio) {
+      nuevos.set(productoId, { costo, ...nuevos.get(productoId) });
+    }
 
-    const { antes, despues, costos, preciosDeVenta } = cambiarPrecios(
-      db,
-      new Map(nuevos.map(({ producto, costo, precio }) => [producto.productoId, { costo, precio }])),
-    );
+    const { antes, despues, costos, preciosDeVenta } = cambiarPrecios(db, nuevos);
     const ahora = new Date().toISOString();
     ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = ${ahora} WHERE id = ${listaId}`);
     registrar(db, {
@@ -113,18 +119,26 @@ interface Cotizado {
   sigue?: true;
 }
 
-function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian: Cotizado[] }> {
-  const productos = new Map<number, Cotizado>();
+interface Cotizacion {
+  unidos: number;
+  cambian: Cotizado[];
+  /** Packs and loose goods that the list names too: they don't follow what they are made of. */
+  conCostoPropio: Cotizado[];
+}
+
+function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
+  const productos = new Map<number, Cotizado & { compuesto: 0 | 1 }>();
   let unidos = 0;
   yield* recorrer(
     (ultimo, cuantas) =>
       // A kit costs what its parts cost, whatever a list asks for the whole.
-      filas<Cotizado & { id: number; activo: 0 | 1 }>(
+      filas<Cotizado & { id: number; activo: 0 | 1; compuesto: 0 | 1 }>(
         db,
         sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
                    p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio,
                    IIF(p.es_kit, 0, ${COSTO_UNITARIO}) AS costoLista,
-                   ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista
+                   ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista,
+                   COALESCE(p.pack_variante_id, p.suelto_de_variante_id) IS NOT NULL AS compuesto
             FROM proveedor_lista_items i
             CROSS JOIN variantes v ON v.id = i.variante_id CROSS JOIN productos p ON p.id = v.producto_id
             WHERE i.lista_id = ${listaId} AND i.id > ${ultimo} ORDER BY i.id LIMIT ${cuantas}`,
@@ -141,7 +155,9 @@ function* cotizar(db: Base, listaId: number): Trabajo<{ unidos: number; cambian:
   const cambian = [...productos.values()].filter(
     (p) => (p.costoLista || p.costo) !== p.costo || (p.precioLista || p.precio) !== p.precio,
   );
-  return { unidos, cambian: [...cambian, ...losQueSiguen(db, productos, cambian)] };
+  const conCostoPropio = [...productos.values()].filter((p) => p.compuesto && p.costoLista);
+  const siguen = losQueSiguen(db, productos, cambian, conCostoPropio);
+  return { unidos, cambian: [...cambian, ...siguen], conCostoPropio };
 }
 
 /** A kit or a pack goes on at its price while what is inside gets dearer, unless somebody sees it here. */
@@ -149,11 +165,14 @@ function losQueSiguen(
   db: Base,
   enLista: ReadonlyMap<number, Cotizado>,
   cambian: readonly Cotizado[],
+  conCostoPropio: readonly Cotizado[],
 ): Cotizado[] {
   const seguros = cambian.filter(
     (p) => p.costoLista && p.costoLista !== p.costo && !esCostoDudoso(p.costo, p.costoLista),
   );
-  const costos = siguiendoA(db, new Map(seguros.map((p) => [p.productoId, p.costoLista])));
+  const propios = conCostoPropio.map((p) => [p.productoId, p.costo] as const);
+  const nuevos = seguros.map((p) => [p.productoId, p.costoLista] as const);
+  const costos = siguiendoA(db, new Map([...propios, ...nuevos]));
   const otros = [...costos.keys()].filter((id) => !enLista.has(id));
   return filas<Cotizado>(
     db,
@@ -199,18 +218,20 @@ function aCambio(
 }
 
 /** Those that change something; of a product named twice, the last entry. */
-function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]) {
+function leerElegidos(elegidos: unknown, cambian: readonly Cotizado[]): Map<number, PrecioNuevo> {
   const porProducto = new Map(listaDe(elegidos).map((entrada) => [idDe(entrada.productoId), entrada]));
-  return cambian.flatMap((producto) => {
+  const nuevos = new Map<number, PrecioNuevo>();
+  for (const producto of cambian) {
     const entrada = porProducto.get(producto.productoId);
-    if (!entrada) return [];
-    const costo = (entrada.costo === true && !producto.sigue && producto.costoLista) || undefined;
+    if (!entrada) continue;
+    const toma = entrada.costo === true && !producto.sigue && producto.costoLista > 0;
     const precio = enteroDe(entrada.precioCentavos ?? producto.precio);
     if (!(precio > 0 && precio <= PRECIO_MAXIMO)) {
       throw new ErrorUsuario(`Revisá el precio de ${producto.nombre}.`);
     }
-    return (costo ?? producto.costo) === producto.costo && precio === producto.precio
-      ? []
-      : [{ producto, costo, precio }];
-  });
+    const cambiaCosto = toma && producto.costoLista !== producto.costo;
+    if (!cambiaCosto && precio === producto.precio) continue;
+    nuevos.set(producto.productoId, { precio, ...(toma && { costo: producto.costoLista }) });
+  }
+  return nuevos;
 }
