@@ -406,6 +406,46 @@ test('labour is added up by person with their commission, and undoing a percenta
   }
 });
 
+test('what was loaded in a hurry at the till is no labour, nor is what was ever bought', async () => {
+  const t = await tallerDePrueba('taller');
+  const { dueno, vehiculoId } = t;
+  const camara = await bien(
+    dueno.post('/productos/desde-caja', { nombre: 'Cámara 14', precioCentavos: 900 }),
+  );
+  const varianteId: number = camara.variantes[0].id;
+  const alineacion = t.servicio('Alineación', 600);
+  const { id } = await bien(
+    t.abrir({
+      renglones: [varianteId, alineacion.varianteId].map((v) => ({ varianteId: v, mecanico: 'Raúl' })),
+    }),
+  );
+  await bien(t.pasar(id, 'en_taller'));
+  await bien(t.pasar(id, 'terminada'));
+  await bien(t.cobrar(id));
+  const esRepuesto = async () => {
+    const [suyo] = (await bien(dueno.get(`/ordenes/${id}`))).renglones;
+    const precio = await bien(dueno.get(`/vehiculos/${vehiculoId}/precio/${varianteId}`));
+    const [raul] = await bien(dueno.get('/ordenes/mecanicos?desde=2026&hasta=2027'));
+    return [suyo.tipo, precio.tipo ?? 'trabajo', raul.totalCentavos];
+  };
+  const [repuesto, trabajo] = [
+    ['articulo', 'articulo', 600],
+    ['trabajo', 'trabajo', 1500],
+  ];
+  expect(await esRepuesto()).toEqual(repuesto);
+  // Nobody says whether it is to keep its stock.
+  await bien(dueno.patch(`/productos/${camara.id}`, { costoCentavos: 500, completado: true }));
+  expect(await esRepuesto()).toEqual(repuesto);
+  await bien(dueno.patch(`/productos/${camara.id}`, { controlaStock: false }));
+  expect(await esRepuesto()).toEqual(trabajo);
+  const compra = await dueno.post('/compras', {
+    renglones: [{ varianteId, cantidad: 10, costoCentavos: 500 }],
+  });
+  expect(await esRepuesto()).toEqual(repuesto);
+  await bien(t.deshacer(compra));
+  expect(await esRepuesto()).toEqual(trabajo);
+});
+
 test('a count finds the parts that are on vehicles, as far as they are missing from the shelf', async () => {
   const t = await tallerDePrueba('taller');
   const { dueno } = t;

@@ -1,5 +1,6 @@
 import { texto } from '#shared/formato.ts';
 import type { Base } from '../db/conexion.ts';
+import { esMercaderia } from '../lib/catalogo/variantes.ts';
 import { bajaCalco, crearCalco, estadoCalco } from '../lib/enLinea/calcos/calco.ts';
 import { campos, diasPedidos, idDelCamino, idOpcional } from '../lib/nucleo/entrada.ts';
 import { listarAbonos, marcarAvisoAbono } from '../lib/oficios/abonos.ts';
@@ -66,9 +67,11 @@ export function rutasVehiculos(db: Base): Router {
   r.post('/:id/baja', editar, (p) => bajaVehiculo(db, id(p), quien(p)), hecho);
   r.get('/:id/historial', ver, (p) => historialVehiculo(db, id(p)));
   r.post('/:id/avisado', ver, (p) => marcarAvisoService(db, id(p)), hecho);
-  r.get('/:id/precio/:varianteId', conOrdenes, (p) => ({
-    precioCentavos: precioParaVehiculo(db, idDelCamino(p.params.varianteId, 'ese {producto}'), id(p)),
-  }));
+  r.get('/:id/precio/:varianteId', conOrdenes, (p) => {
+    const varianteId = idDelCamino(p.params.varianteId, 'ese {producto}');
+    const precioCentavos = precioParaVehiculo(db, varianteId, id(p));
+    return esMercaderia(db, varianteId) ? { precioCentavos, tipo: 'articulo' } : { precioCentavos };
+  });
   r.get('/:id/ultima-vez', elegir, conOrdenes, (p) => loDeLaUltimaVez(db, id(p)));
 
   const calco = (p: Peticion) => estadoCalco(db, id(p));

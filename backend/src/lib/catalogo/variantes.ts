@@ -96,11 +96,27 @@ export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | unde
   );
 }
 
+/**
+ * That the product `p` is goods, by what is known today. One that was loaded in a hurry at the till keeps no stock, and
+ * may never do so; it is goods while it waits to be completed, and from when it was bought, or has what it is bought at
+ * without anybody having called it a job.
+ */
+export const ES_MERCADERIA = sql`
+  (p.controla_stock = 1 OR p.para_completar = 1 OR p.pack_variante_id IS NOT NULL
+   OR (p.costo_centavos > 0 AND p.sin_stock = 0 AND p.es_kit = 0)
+   OR EXISTS (SELECT 1 FROM compra_items comprado JOIN compras c ON c.id = comprado.compra_id
+              WHERE comprado.producto_id = p.id AND c.estado = 'recibida'))`;
+
+export function esMercaderia(db: Base, varianteId: number): boolean {
+  const mercaderia = sql`SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
+    WHERE v.id = ${varianteId} AND ${ES_MERCADERIA}`;
+  return dato(db, mercaderia) !== undefined;
+}
+
 /** A job, whose sale hands nothing over: no goods, by themselves or in a kit or a pack, and no washes. */
 export function esServicio(db: Base, varianteId: number): boolean {
   const servicio = sql`SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
-    WHERE v.id = ${varianteId} AND p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL
-      AND COALESCE(p.abono_lavados, 0) = 0`;
+    WHERE v.id = ${varianteId} AND NOT ${ES_MERCADERIA} AND p.es_kit = 0 AND COALESCE(p.abono_lavados, 0) = 0`;
   return dato(db, servicio) !== undefined;
 }
 

@@ -8,6 +8,7 @@ import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, leerImporte, leerPorcentaje, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
+import { TIPO } from './ordenes/ficha.ts';
 
 /** What the screens propose for an hour of labour. */
 export function leerValorHora(db: Base): number {
@@ -141,7 +142,7 @@ function trabajadoEn(db: Base, ordenIds: readonly number[]): Trabajado[] {
                TOTAL(ROUND(${VALOR_DEL_LAVADO} * MAX(1, ROUND(i.cantidad))))
                  FILTER (WHERE i.abono_id IS NOT NULL) AS conAbonoCentavos
         FROM orden_items i
-        WHERE i.orden_id IN ${conjunto(ordenIds)} AND i.activo = 1 AND i.tipo = 'trabajo' AND i.del_cliente = 0
+        WHERE i.orden_id IN ${conjunto(ordenIds)} AND i.activo = 1 AND i.del_cliente = 0 AND ${TIPO} = 'trabajo'
         GROUP BY 1`,
   );
 }

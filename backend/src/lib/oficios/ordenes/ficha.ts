@@ -13,6 +13,7 @@ import {
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, filas, lista, type Sql, sql, unir } from '../../../db/sql.ts';
+import { ES_MERCADERIA } from '../../catalogo/variantes.ts';
 import { contiene } from '../../nucleo/comparar.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { CLIENTE_DE_ORDEN, vehiculoCoincide } from '../vehiculos.ts';
@@ -35,6 +36,11 @@ export interface RenglonOrden {
   delCliente: boolean;
   abonoId: number | null;
 }
+
+/** Of the line `i`: what was written down as a job may have turned out to be goods since. */
+export const TIPO = sql`
+  IIF(EXISTS (SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
+              WHERE v.id = i.variante_id AND ${ES_MERCADERIA}), 'articulo', i.tipo)`;
 
 export interface Pieza {
   id: number;
@@ -150,7 +156,7 @@ export function renglonesPorOrden(db: Base, ordenIds: readonly number[]): Map<nu
     Omit<RenglonOrden, 'delCliente' | 'totalCentavos'> & { ordenId: number; delCliente: 0 | 1 }
   >(
     db,
-    sql`SELECT i.orden_id AS ordenId, i.id, i.tipo, i.variante_id AS varianteId, p.id AS productoId, i.descripcion,
+    sql`SELECT i.orden_id AS ordenId, i.id, ${TIPO} AS tipo, i.variante_id AS varianteId, p.id AS productoId, i.descripcion,
                p.unidad, i.cantidad, i.precio_centavos AS precioCentavos, i.mecanico, i.del_cliente AS delCliente,
                i.abono_id AS abonoId
         FROM orden_items i LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id

@@ -114,7 +114,7 @@ function escribirRenglones(db: Base, ordenId: number, renglones: readonly Renglo
   for (const [orden, r] of renglones.entries()) {
     const suyo = deAntes.get(loQueDice(r))?.shift();
     if (suyo) {
-      actualizar(db, 'orden_items', suyo.id, { activo: 1, orden, mecanico: r.mecanico });
+      actualizar(db, 'orden_items', suyo.id, { activo: 1, orden, tipo: r.tipo, mecanico: r.mecanico });
       continue;
     }
     insertar(db, 'orden_items', {
@@ -134,7 +134,7 @@ function escribirRenglones(db: Base, ordenId: number, renglones: readonly Renglo
 
 const loQueDice = (r: RenglonLeido) =>
   JSON.stringify([
-    ...[r.tipo, r.varianteId, r.descripcion, r.cantidad, r.precioCentavos],
+    ...[r.varianteId, r.descripcion, r.cantidad, r.precioCentavos],
     ...[r.delCliente, r.abonoId],
   ]);
 

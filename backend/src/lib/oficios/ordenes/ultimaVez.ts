@@ -7,7 +7,7 @@ import { PRECIO } from '../../catalogo/variantes.ts';
 import { mismoTexto } from '../../nucleo/comparar.ts';
 import { precioDeHoy } from '../estetica.ts';
 import { obtenerVehiculo, type Vehiculo } from '../vehiculos.ts';
-import { type RenglonOrden, renglonesDe } from './ficha.ts';
+import { type RenglonOrden, renglonesDe, TIPO } from './ficha.ts';
 
 type RenglonPropuesto = Omit<RenglonOrden, 'id'>;
 
@@ -51,7 +51,7 @@ function loDelModelo(db: Base, { marca, modelo }: Vehiculo): UltimaVez {
               FROM vehiculos m CROSS JOIN ordenes_trabajo o ON o.vehiculo_id = m.id
               CROSS JOIN orden_items i ON i.orden_id = o.id
               WHERE ${mismoTexto(sql`m.modelo`, modelo)} AND ${mismoTexto(sql`m.marca`, marca)} AND ${HECHA}
-                AND i.activo = 1 AND i.tipo = 'articulo' AND i.variante_id IS NOT NULL
+                AND i.activo = 1 AND i.variante_id IS NOT NULL AND ${TIPO} = 'articulo'
               GROUP BY i.variante_id ORDER BY veces DESC LIMIT 8) u
         JOIN variantes v ON v.id = u.variante_id JOIN productos p ON p.id = v.producto_id ORDER BY u.veces DESC`,
   );

@@ -4,6 +4,7 @@ import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { columna, conjunto, filas, sql } from '../../../db/sql.ts';
 import { leerPorTandas, type Periodo } from '../../nucleo/respiro.ts';
+import { TIPO } from '../../oficios/ordenes/ficha.ts';
 import { entre, promedio, sumarGrupos } from '../../ventas/sumas.ts';
 import { mayores } from '../desglose.ts';
 
@@ -79,6 +80,8 @@ function leerItems(db: Base, ordenIds: readonly number[]) {
     db,
     sql`SELECT tipo, IIF(tipo = 'trabajo', descripcion, '') AS nombre, COUNT(*) AS veces,
                TOTAL(precio_centavos * cantidad) FILTER (WHERE del_cliente = 0) AS importe
-        FROM orden_items WHERE orden_id IN ${conjunto(ordenIds)} AND activo = 1 GROUP BY 1, 2`,
+        FROM (SELECT i.descripcion, i.precio_centavos, i.cantidad, i.del_cliente, ${TIPO} AS tipo
+              FROM orden_items i WHERE i.orden_id IN ${conjunto(ordenIds)} AND i.activo = 1)
+        GROUP BY 1, 2`,
   );
 }

@@ -52,8 +52,11 @@ export function Renglones({ f, para }: Props) {
 
   const cambiar = (clave: number, cambios: Partial<Renglon>) =>
     f.cambiar((b) => ({ renglones: b.renglones.map((r) => (r.clave === clave ? { ...r, ...cambios } : r)) }));
+  /** What it costs this vehicle, and whether it is goods. */
   const precioDe = (varianteId: number | null) =>
-    api.get<{ precioCentavos: number }>(`/vehiculos/${para.vehiculoId}/precio/${varianteId}`);
+    api.get<{ precioCentavos: number; tipo?: 'articulo' }>(
+      `/vehiculos/${para.vehiculoId}/precio/${varianteId}`,
+    );
   /** The oldest with a wash that no line here has taken. */
   const abonoPara = (cubre: (abono: Abono) => boolean) =>
     abonos.findLast((a) => cubre(a) && a.quedan > renglones.filter((r) => r.abonoId === a.id).length);
@@ -71,7 +74,6 @@ export function Renglones({ f, para }: Props) {
   const agregarArticulo = async (articulo: Articulo, cuantos?: number) => {
     const { producto, variante, nombre } = articulo;
     const datos = {
-      tipo: producto.controlaStock ? 'articulo' : 'trabajo',
       productoId: producto.id,
       varianteId: variante.id,
       descripcion: nombre,
@@ -79,7 +81,7 @@ export function Renglones({ f, para }: Props) {
       cantidad: cuantos ?? 1,
       abonoId: abonoPara((a) => a.servicioId === producto.id)?.id ?? null,
       ...(await precioDe(variante.id)),
-    } as const;
+    };
     agregar(datos, cuantos !== undefined);
   };
   // What is stored of a line without charge is 0.
