@@ -56,7 +56,7 @@ test('a notice covers neither buttons nor titles, on the smallest screen and und
   await expect.poll(() => tapados(pagina)).toEqual([]);
 });
 
-test("a customer's only pet is whom the sale is for", async () => {
+test("a customer's only pet is whom the sale is for, and one that is added is the next one's", async () => {
   const comercio = await comercioConPantallas('petshop');
   const { db, dueno } = comercio;
   producto(db, 'Pipeta', { precioCentavos: 100_000, codigos: [{ codigo: '7790000000017' }] });
@@ -74,4 +74,19 @@ test("a customer's only pet is whom the sale is for", async () => {
   await pulsar('F9');
   await registrada(1);
   expect(dato(db, sql`SELECT mascota_id FROM ventas`)).toBe(id);
+
+  await escanear('7790000000017');
+  await pulsar('F3');
+  await dialogo('Cliente de la venta');
+  await teclear('carla\n');
+  await dice(pagina.getByRole('main')).toContain('Para TOBY');
+  await pulsar('F3');
+  await pagina.getByRole('button', { name: 'Nueva mascota' }).press('Enter');
+  await dialogo('Nueva mascota');
+  await teclear('Luna\n');
+  // Nobody adds another one by Enter.
+  await pagina.getByRole('radio', { name: 'LUNA', checked: true }).waitFor();
+  await pulsar('Enter', 'Escape');
+  await dice(pagina.getByRole('main')).toContain('Para LUNA');
+  expect(await pagina.getByRole('dialog').count()).toBe(0);
 });

@@ -188,13 +188,20 @@ test('an evening shift stands on its own day in the history', async () => {
   await dice(pagina.getByRole('main')).toMatch(/31\/03\/2026 22:30.*1 cierre.*Sobraron \$ 2,00/s);
 });
 
-test('an opening far from what was left is asked about, and its notice takes it back', async () => {
+test('what a shift opened with can stay in the drawer, and an opening far from that is asked about', async () => {
   const comercio = await comercioConPantallas();
   const { dueno } = comercio;
   await dueno.post('/caja/abrir', { inicialCentavos: 3_000_000 });
-  await dueno.post('/caja/cerrar', { contadoCentavos: 3_000_000, dejadoCentavos: 3_000_000 });
   const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/caja');
   const [pantalla, dialogo] = [pagina.getByRole('main'), pagina.getByRole('dialog').last()];
+
+  await dice(pantalla).toContain('Al abrir');
+  await pulsar('F9');
+  await teclear('30000\n');
+  await dice(dialogo).toContain('¿Cerrar la caja?');
+  await pulsar('F3', 'Enter');
+  await dice(dialogo).toContain('Caja cerrada');
+  await pulsar('Escape');
 
   await dice(pantalla).toContain('La caja está cerrada');
   await pulsar('F2');

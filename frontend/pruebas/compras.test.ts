@@ -305,8 +305,9 @@ test('whoever adds a supplier on the way goes on with the purchase by keyboard',
   await dialogo('Compra N.º 1 · Oeste').waitFor();
 });
 
-test('a supplier that was deleted while it was owed is paid from "A pagar", and not in cash that the till lacks', async () => {
-  const { pagina, pulsar, yerba, recibir, saldo, enCaja, dialogo, sur, dueno } = await kiosco('/proveedores');
+test('a supplier that was deleted while it was owed is paid from "A pagar", in cash only where the till had all that was shown', async () => {
+  const { pagina, pulsar, teclear, yerba, recibir, saldo, enCaja, dialogo, sur, dueno } =
+    await kiosco('/proveedores');
   recibir([yerba.renglon(51)], { pagoCentavos: 0 });
   await dueno.post(`/proveedores/${sur}/borrar`);
   await pagina.getByText('A pagar', { exact: true }).click();
@@ -315,7 +316,14 @@ test('a supplier that was deleted while it was owed is paid from "A pagar", and 
   await dice(dialogo('Distribuidora Sur')).toContain('Borrado');
   await pulsar('F4');
   await dialogo('Pagarle a Distribuidora Sur').waitFor();
+  // The till would have that much, but it was told that it isn't touched.
+  await teclear('100\n');
+  await pagina.getByText(/Pago anotado\. Le quedás debiendo/).waitFor();
+  expect(enCaja()).toBe(50_000);
+  await dice(dialogo('Distribuidora Sur')).toContain('Le debés $ 410');
+  await pulsar('F4');
+  await dialogo('Pagarle a Distribuidora Sur').waitFor();
   await pulsar('Control+Enter');
   await pagina.getByText('Pago anotado. Quedás al día.').waitFor();
-  expect([saldo(), enCaja()]).toEqual([0, 50_000]);
+  expect([saldo(), enCaja()]).toEqual([0, 9000]);
 });

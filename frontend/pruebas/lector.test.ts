@@ -132,6 +132,11 @@ test('an article of the scale is entered once, and then every label of it sells 
   await total('$ 750,00');
   await escanear('2000123012001');
   await total('$ 1.950,00');
+  // Nobody takes one and a half by the piece.
+  await teclear('1,5*gati suelto\n');
+  await dialogo('Vender un producto nuevo');
+  await teclear('2000\n');
+  await total('$ 4.950,00');
 
   // Also at the till of somebody who may not see the catalogue.
   const otro = await puestoDe(comercio, cajero, '/vender');

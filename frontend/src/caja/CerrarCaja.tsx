@@ -142,7 +142,7 @@ function Revisar({ caja, f, porBilletes, contado, alTerminar, alCerrar }: PropsP
           <div>
             <Group gap="xs" align="end">
               <CampoDinero label="Cuánto queda en el cajón" flex="1 1 11rem" {...f.campo('dejadoCentavos')} />
-              {caja.inicialCentavos > 0 && caja.inicialCentavos < contado && (
+              {caja.inicialCentavos > 0 && caja.inicialCentavos <= contado && (
                 <Boton tecla="F3" onClick={dejar(caja.inicialCentavos)}>
                   Como al abrir
                 </Boton>

@@ -36,12 +36,14 @@ export function DevolverCobro(props: Props) {
 
 function Formulario({ cobroId, motivo, todo, cobro, alCerrar }: Props & { cobro: PorDevolver }) {
   const { concepto, moneda, disponibleCentavos: disponible, esSuCheque, efecto } = cobro;
+  const propuestoCentavos = todo && disponible !== null ? disponible : cobro.importeCentavos;
   const f = useFormulario<{ importeCentavos: number | null; medio: MedioCobro | null }>({
-    importeCentavos: todo && disponible !== null ? disponible : cobro.importeCentavos,
+    importeCentavos: propuestoCentavos,
     medio: cobro.medio === 'efectivo' ? null : cobro.medio,
   });
   const { importeCentavos } = f.datos;
-  const vuelta = useVuelta(f.datos.medio, importeCentavos, moneda);
+  // The way that was proposed for all of it stays when less is given back.
+  const vuelta = useVuelta(f.datos.medio, Math.max(propuestoCentavos, importeCentavos ?? 0), moneda);
   const medio = esSuCheque ? cobro.medio : vuelta.medio;
   const plata = formatearMoneda(importeCentavos ?? 0, moneda);
   const { titulo, boton, hecho, que } = esSuCheque

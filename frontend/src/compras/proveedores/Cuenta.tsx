@@ -129,7 +129,8 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
     detalle: '',
   });
   const { importeCentavos } = f.datos;
-  const medio = f.datos.medio ?? salida.medio(importeCentavos);
+  // What was proposed for the whole debt stays when less is paid.
+  const medio = f.datos.medio ?? salida.medio(Math.max(saldoCentavos, importeCentavos ?? 0));
   const pagar = useAccion(
     (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, { ...f.datos, medio }),
     {

@@ -21,6 +21,8 @@ test.each<[string, Parameters<typeof leerEnCampo>[1], number | null]>([
   ['5000+21%', { decimales: 2 }, null],
   ['10%', { decimales: 2, sufijo: '%' }, 10],
   ['2,5K', { decimales: 3, sufijo: 'kg' }, 2.5],
+  ['4l', { decimales: 2, sufijo: 'L' }, 4],
+  ['30dias', { decimales: 0, sufijo: 'días' }, 30],
   ['2,5kg', { decimales: 2, sufijo: 'm' }, null],
 ])('the number typed as %s into a field of %o is %s', (escrito, campo, numero) => {
   expect(leerEnCampo(escrito, campo)).toBe(numero);

@@ -1,4 +1,4 @@
-import { esDia, fechaLocalISO, leerCifra } from '#shared/formato.ts';
+import { esDia, fechaLocalISO, leerCifra, normalizarBusqueda } from '#shared/formato.ts';
 
 export { escribirNumero } from '#shared/formato.ts';
 
@@ -12,7 +12,8 @@ interface Campo {
 /** A number as it is typed into a field, also with its unit behind it: "10%", "20 km". null for what is none. */
 export function leerEnCampo(escrito: string, { decimales, negativos, sufijo = '' }: Campo): number | null {
   const cola = /[^\d.,]*$/.exec(escrito)?.[0] ?? '';
-  if ((escrito.startsWith('-') && !negativos) || !sufijo.startsWith(cola.toLowerCase())) return null;
+  const esSuya = normalizarBusqueda(sufijo).startsWith(normalizarBusqueda(cola));
+  if ((escrito.startsWith('-') && !negativos) || !esSuya) return null;
   return leerCifra(escrito.slice(0, escrito.length - cola.length), decimales);
 }
 

@@ -64,7 +64,7 @@ function irALoQueSigue(formulario: ParentNode): boolean {
 /** From a button that opened something: left there, the next Enter would open it again. */
 export function seguirTras(boton: HTMLElement): void {
   boton.focus();
-  const formulario = boton.matches('[type=button]') && boton.closest('form');
+  const formulario = boton.matches('[type=button]') && boton.closest('form, [role=dialog]:not(:has(form))');
   if (!formulario || irALoQueSigue(formulario)) return;
   const antes = (campo: Campo) =>
     (boton.compareDocumentPosition(campo) & Node.DOCUMENT_POSITION_PRECEDING) !== 0 &&

@@ -1,7 +1,8 @@
 import { Autocomplete, TextInput } from '@mantine/core';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { enMayuscula } from '#shared/formato.ts';
-import type { Unidad } from '#shared/productos.ts';
+import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
+import { esCantidadDe, type Unidad } from '#shared/productos.ts';
 import type { ArticuloTipico } from '#shared/tipicos.ts';
 import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
 import { useYaHay } from '@/catalogo/productos/formulario/Nombre.tsx';
@@ -26,17 +27,20 @@ interface Props extends Respuesta<FichaProducto> {
   escrito: string;
   /** Its number, when it comes from a scale's label. */
   articuloDeBalanza?: string;
+  /** How much of it was asked for, if that was said. */
+  cantidad?: number;
 }
 
 /** Something that the catalogue doesn't know: a name and a price, and the queue moves on. */
-export function AltaEnCaja({ escrito, articuloDeBalanza, alResponder, alCerrar }: Props) {
-  const { decir } = useSesion();
+export function AltaEnCaja({ escrito, articuloDeBalanza, cantidad = 1, alResponder, alCerrar }: Props) {
+  const { decir, tiene } = useSesion();
   const codigo = articuloDeBalanza ?? (/^\S*\d\S*$/.test(escrito) ? escrito : undefined);
+  const porPeso = articuloDeBalanza || (tiene(...CON_FRACCIONES) && !esCantidadDe('u', cantidad));
   const f = useFormulario<Datos>({
     nombre: codigo ? '' : enMayuscula(escrito),
     precioCentavos: null,
     categoria: '',
-    unidad: articuloDeBalanza ? 'kg' : 'u',
+    unidad: porPeso ? 'kg' : 'u',
   });
   const { nombre } = f.datos;
   const yaHay = useYaHay(nombre);

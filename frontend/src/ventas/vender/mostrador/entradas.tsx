@@ -146,7 +146,12 @@ async function resolver(entrada: Entrada, leerlo: () => Promise<Hallado>): Promi
   // A scale's label changes with every weight: only its article number names the product.
   const etiqueta = tiene('balanza') ? leerCodigoBalanza(codigo) : undefined;
   const nuevo = await preguntar<FichaProducto>((r) => (
-    <AltaEnCaja escrito={codigo} articuloDeBalanza={etiqueta?.codigoArticulo} {...r} />
+    <AltaEnCaja
+      escrito={codigo}
+      articuloDeBalanza={etiqueta?.codigoArticulo}
+      cantidad={entrada.cantidad}
+      {...r}
+    />
   ));
   if (nuevo) await vender(await insistir(() => leerElegido(nuevo.id, codigo)), entrada);
 }
