@@ -340,7 +340,10 @@ test('a price list is loaded, tied and applied, and its new articles are created
 
   await pulsar('F6');
   await teclear('50');
-  await dice(fila(pagina, /Turron/)).toContain('$ 150,00');
+  await dice(fila(pagina, /Turron x 50/)).toContain('$ 7.500,00');
+  await pulsar('Enter', 'ArrowRight');
+  await dice(fila(pagina, /Turron/)).toMatch(/Viene por 50\s[\s\S]*\$ 150,00/);
+  expect(await barreras()).toEqual([]);
   await pulsar('Enter');
   await pagina.getByText('Creaste 1 producto').waitFor();
 

@@ -41,6 +41,7 @@ test.each([
 
 test.each([
   ['CABLE UNIPOLAR X 100 MTS', 'm', 100],
+  ['MANGUERA ROLLO DE 25 MTS', 'm', 25],
   ['aceite x1,5lt', 'l', 1.5],
   ['YERBA X 0,5 KG', 'kg', 1],
   ['CINTA X 100 MM', 'm', 1],
@@ -66,11 +67,14 @@ test.each([
 });
 
 test.each([
-  ['CAJA X 12 ALFAJOR TRIPLE', 'Alfajor triple'],
-  ['YERBA 1KG X 10', 'Yerba 1kg'],
-  ['Alimento bolsa de 7,5 kg. adulto', 'Alimento adulto'],
-  ['ROLLO X 100 M', 'Rollo x 100 m'],
-  ['PACK DE 6', 'Pack de 6'],
-])('the shop would call "%s" "%s"', (descripcion, nombre) => {
-  expect(nombreSugerido(descripcion)).toBe(nombre);
+  ['CAJA X 12 ALFAJOR TRIPLE', 12, 'Alfajor triple'],
+  ['CAJA X 12 ALFAJOR TRIPLE', 1, 'Caja x 12 alfajor triple'],
+  ['YERBA 1KG X 10', 10, 'Yerba 1kg'],
+  ['TORNILLO 4 X 40', 1, 'Tornillo 4 x 40'],
+  ['CAJA X 100 TORNILLO 4 X 40', 100, 'Tornillo 4 x 40'],
+  ['Alimento bolsa de 7,5 kg. adulto', 1, 'Alimento bolsa de 7,5 kg. adulto'],
+  ['ROLLO X 100 M', 100, 'Rollo x 100 m'],
+  ['PACK DE 6', 6, 'Pack de 6'],
+])('the shop would call one of "%s", which brings %d, "%s"', (descripcion, trae, nombre) => {
+  expect(nombreSugerido(descripcion, trae)).toBe(nombre);
 });

@@ -122,7 +122,10 @@ export function cantidadSugerida(stock: number, minimo: number, vendido: number)
 // --- How suppliers describe their articles -------------------------------------------------------
 
 const porMedida = (palabras: string) =>
-  new RegExp(String.raw`(?<![\p{L}\d])x\s*(\d{1,4}(?:[.,]\d{1,3})?)\s*(?:${palabras})(?![\p{L}\d])`, 'iu');
+  new RegExp(
+    String.raw`(?<![\p{L}\d])(?:x|de|rollo|bobina)\s*(\d{1,4}(?:[.,]\d{1,3})?)\s*(?:${palabras})(?![\p{L}\d])`,
+    'iu',
+  );
 
 const MEDIDAS: Readonly<Partial<Record<Unidad, RegExp>>> = {
   m: porMedida('m|mts?|metros?'),
@@ -130,7 +133,7 @@ const MEDIDAS: Readonly<Partial<Record<Unidad, RegExp>>> = {
   l: porMedida('l|lts?|litros?'),
 };
 
-/** How many metres, kilos or litres one article brings: 100 for "CABLE X 100 MTS". */
+/** How many metres, kilos or litres one article brings: 100 for "CABLE X 100 MTS" and "CABLE ROLLO 100 MTS". */
 export function medidaQueTrae(descripcion: string, unidad: Unidad): number {
   const medida = Number(MEDIDAS[unidad]?.exec(descripcion)?.[1]?.replace(',', '.'));
   return medida > 1 && medida <= 5000 ? medida : 1;
@@ -150,11 +153,15 @@ const ENVASE =
   /\b(rollo|bobina|caja|cja|pack|bolsa|bulto|display|blister|paquete|pqte|bidon|fardo)\s*(de|x)?\s*\d+([.,]\d+)?\s*(u|un|unid|unidades|mts?|metros|kgs?|kilos|l|lts?|litros)?\.?(?=\s|$)/gi;
 const CANTIDAD_AL_FINAL = /\sx\s*\d+\s*(u|un|unid|unidades)?\.?\s*$/i;
 
-/** "Alfajor triple", as the shop would call a supplier's "CAJA X 12 ALFAJOR TRIPLE". */
-export function nombreSugerido(descripcion: string): string {
-  const queda = descripcion
-    .replace(ENVASE, ' ')
-    .replace(CANTIDAD_AL_FINAL, ' ')
+/** "CAJA X 12", of a supplier's "CAJA X 12 ALFAJOR TRIPLE". */
+export const envaseDe = (descripcion: string): string => descripcion.match(ENVASE)?.join(' ') ?? '';
+
+/** "Alfajor triple", as the shop would call one of a supplier's "CAJA X 12 ALFAJOR TRIPLE". Any other number is of the name. */
+export function nombreSugerido(descripcion: string, trae: number): string {
+  const sinCuantos = (escrito: string) =>
+    Number(/\d+([.,]\d+)?/.exec(escrito)?.[0].replace(',', '.')) === trae ? ' ' : escrito;
+  const sinEnvase = descripcion.replace(ENVASE, sinCuantos);
+  const queda = (sinEnvase === descripcion ? descripcion.replace(CANTIDAD_AL_FINAL, sinCuantos) : sinEnvase)
     .replace(/\s{2,}/g, ' ')
     .trim();
   return enMayuscula((queda.length >= 3 ? queda : descripcion).toLocaleLowerCase(LOCALE)).slice(0, 120);

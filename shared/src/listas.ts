@@ -1,4 +1,4 @@
-import { medidaQueTrae } from './compras.ts';
+import { envaseDe, medidaQueTrae } from './compras.ts';
 import { normalizarBusqueda } from './formato.ts';
 import type { Unidad } from './productos.ts';
 
@@ -25,32 +25,62 @@ export function marcarMasBarato<Opcion extends { costoCentavos: number }>(
 
 /** Of weight, volume, length and power, in every way that suppliers spell them. */
 const MEDIDAS = 'g|grs?|grm|gramos|kgs?|kilos?|ml|cc|cm3|l|lts?|litros?|cm|mm|m2?|mts?|metros?|w|v';
-const POR_CUANTOS = new RegExp(String.raw`\bx\s*(\d{1,3})\b(?![.,]\d|\s*(?:${MEDIDAS})\b)`, 'g');
+/** A number, perhaps, and behind an "x" another one that no measure follows. */
+const POR_CUANTOS = new RegExp(
+  String.raw`((?<![a-z\d])[\d.,/]+\s*)?(?<![a-z])x(?=\s*(\d{1,4})\b(?![.,]\d|\s*(?:${MEDIDAS})\b))`,
+  'g',
+);
 
-const cuentasDe = (escrito: string) =>
-  Array.from(normalizarBusqueda(escrito).matchAll(POR_CUANTOS), ([, cuantos]) => Number(cuantos));
+interface Cuenta {
+  cuantos: number;
+  /** It follows a number: "4 x 40" is a measure, and "2,25 x 8" a pack. */
+  trasNumero: boolean;
+}
 
-/**
- * "Caja x 12" brings 12. "X 1,5 L" and "X 5 KILOS" tell how big one is, not how many come; so does a count that stands
- * in the shop's own name for the article, "Tornillo 4 x 50" or "Té x 25".
- */
-export function multiplicadorSugerido(descripcion: string, nombrePropio = ''): number {
-  const cuentas = cuentasDe(descripcion);
+/** How many may come, by those words. What stands in the shop's own name for the article, "Té x 25", counts nothing. */
+function cuentasDe(escrito: string, nombrePropio = ''): Cuenta[] {
+  const cuentas = Array.from(
+    normalizarBusqueda(escrito).matchAll(POR_CUANTOS),
+    ([, numero, cuantos]): Cuenta => ({ cuantos: Number(cuantos), trasNumero: numero !== undefined }),
+  );
+  if (!nombrePropio) return cuentas;
   for (const propia of cuentasDe(nombrePropio)) {
-    if (cuentas.includes(propia)) cuentas.splice(cuentas.indexOf(propia), 1);
+    const lugar = cuentas.findIndex((cuenta) => cuenta.cuantos === propia.cuantos);
+    if (lugar !== -1) cuentas.splice(lugar, 1);
   }
-  const [cuantos = 1] = cuentas;
+  return cuentas;
+}
+
+/** "Caja x 12" brings 12. "X 1,5 L", "X 5 KILOS" and "6 X 110" tell how big one is, as far as words can say. */
+export function multiplicadorSugerido(descripcion: string, nombrePropio = ''): number {
+  const { cuantos = 1 } = cuentasDe(descripcion, nombrePropio).find((cuenta) => !cuenta.trasNumero) ?? {};
   return cuantos >= 2 && cuantos <= 200 ? cuantos : 1;
 }
 
-/** How much of that article a supplier's row seems to bring: so many in a box, or so many metres or kilos. */
+/** What is certain without an article to hold it against, "Caja x 12", and else what somebody has to tell: "2,25 x 8". */
+export function cuantosVienen(descripcion: string): { seguro: number; quizas: number | null } {
+  const seguro = multiplicadorSugerido(envaseDe(descripcion));
+  const { cuantos = 1 } = cuentasDe(descripcion).at(-1) ?? {};
+  return { seguro, quizas: seguro === 1 && cuantos > 1 ? cuantos : null };
+}
+
+/**
+ * How much of that article a supplier's row brings: so many in a box, or so many metres or kilos. Of all that its words
+ * may mean, what makes one cost the nearest to what it does by now.
+ */
 export function cuantoTrae(
-  descripcion: string,
-  { nombre, unidad }: { nombre: string; unidad: Unidad },
+  { descripcion, costoCentavos }: { descripcion: string; costoCentavos: number },
+  articulo: { nombre: string; unidad: Unidad; costoCentavos: number; precioCentavos: number },
 ): number {
+  const { unidad } = articulo;
   // Of what is sold loose, "Cable x 100" is the roll in the shop's name too.
-  const cuantos = multiplicadorSugerido(descripcion, unidad === 'u' ? nombre : '');
-  return cuantos === 1 ? medidaQueTrae(descripcion, unidad) : cuantos;
+  const nombre = unidad === 'u' ? articulo.nombre : '';
+  const medida = medidaQueTrae(descripcion, unidad);
+  const vale = articulo.costoCentavos || articulo.precioCentavos;
+  if (!vale || !costoCentavos) return medida === 1 ? multiplicadorSugerido(descripcion, nombre) : medida;
+  const cuentas = cuentasDe(descripcion, nombre).map(({ cuantos }) => cuantos || 1);
+  const lejos = (cuantos: number) => Math.abs(Math.log(costoCentavos / cuantos / vale));
+  return [medida, ...cuentas].reduce((mejor, otro) => (lejos(otro) < lejos(mejor) ? otro : mejor), 1);
 }
 
 /** More than double or less than half: a box taken for a unit, most likely. */

@@ -8,7 +8,7 @@ import type { Fila } from '../lib/archivos/planilla/index.ts';
 import { variantesConPrecioNuevo } from '../lib/catalogo/etiquetas.ts';
 import type { AnalisisCompra } from '../lib/compras/importacionCompras/analisis.ts';
 import { type OpcionProveedor, opcionesPorVariante } from '../lib/compras/listasProveedor/comparar.ts';
-import { crearDesdeLista } from '../lib/compras/listasProveedor/crear.ts';
+import { crearDesdeLista, type GrupoACrear } from '../lib/compras/listasProveedor/crear.ts';
 import type { RenglonLista } from '../lib/compras/listasProveedor/renglones.ts';
 import { deCorrido } from '../lib/nucleo/trabajo.ts';
 
@@ -87,9 +87,9 @@ test('what a list would change, product by product', async () => {
   await articulo(dueno, 'Disco', { ...de, ...conCodigo('D') });
   const { varianteId } = await articulo(dueno, 'Enchufe', de);
   await cargar([
-    ['A', 'suelto', 13],
-    ['A', 'caja x 10', 120],
-    ['A', 'sin precio', 0],
+    ['A', 'alambre suelto', 13],
+    ['A', 'alambre caja x 10', 120],
+    ['A', 'alambre sin precio', 0],
     ['B', 'bisagra', 21],
     ['C', 'clavo', 0, 18],
     ['D', 'disco', 10, 15],
@@ -259,7 +259,7 @@ test('rows become products; a refused one skips itself, and an undo frees the co
   await cargar([
     ['1', 'CAJA X 12 TARUGO LARGO', 120, null, '77900001'],
     ['2', 'MECHA', 10, null, '77900002'],
-    ['3', 'LIJA FINA X 50', 500],
+    ['3', 'CAJA X 50 LIJA FINA', 500],
     ['4', 'CABLE ROJO ROLLO X 100 MTS', 5000],
     [null, '*** PINTURAS ***', 0],
   ]);
@@ -299,6 +299,47 @@ test('rows become products; a refused one skips itself, and an undo frees the co
   );
   expect((await renglones()).map((r) => r.articulo)).toEqual([null, null, null, 'Cable rojo', null]);
   expect((await crear({})).cuerpo).toMatchObject({ creados: 1, unidos: 1 });
+});
+
+test('a first list makes no second article of what the shop has, and cuts no measure for a pack', async () => {
+  const { dueno, cargar, renglones, sur } = await comercio();
+  await articulo(dueno, 'Raza adulto 15kg', { costoCentavos: 5_000_000, precioCentavos: 8_015_000 });
+  await articulo(dueno, 'Tornillo 4 x 40', conCodigo('1001'));
+  await cargar([
+    ['1001', 'TUBO 20 X 20 X 1,2', 14_500],
+    ['1002', 'TORNILLO 6 X 110', 40],
+    ['1003', 'COLA 2,25 X 8', 16_000],
+    ['1004', 'RAZA ADULTO 15 KGS', 42_000],
+    ['1005', 'TORNILLO 4 X 50', 30],
+  ]);
+  const ver = async (datos: object) => {
+    const { cuerpo } = await dueno.post(`/listas/${sur}/crear/vista`, { margen: 40, ...datos });
+    return cuerpo.map((g: GrupoACrear) =>
+      [g.parecido && `¿${g.parecido}?`, g.nombre, g.costoCentavos / 100].filter(Boolean).join(' '),
+    );
+  };
+  const comoVienen = [
+    'Tubo 20 x 20 x 1,2 14500',
+    'Tornillo 6 x 110 40',
+    'Cola 2,25 x 8 16000',
+    '¿Raza adulto 15kg? Raza adulto 15 kgs 42000',
+    'Tornillo 4 x 50 30',
+  ];
+  const [tubo, , cola, raza] = (await renglones()).map((r) => r.id);
+  expect(await ver({ todos: true })).toEqual(comoVienen);
+  expect(await ver({ todos: true, vienenVarios: true })).toContain('Cola 2,25 2000');
+  expect(await ver({ todos: true, salvo: [cola] })).toEqual(comoVienen.with(2, 'Cola 2,25 2000'));
+  expect(await ver({ itemIds: [raza] })).toEqual(['Raza adulto 15 kgs 42000']);
+
+  expect((await dueno.post(`/listas/${sur}/crear`, { todos: true })).cuerpo).toMatchObject({
+    creados: 4,
+    saltados: [{ descripcion: 'Raza adulto 15 kgs', motivo: expect.stringContaining('Raza adulto 15kg') }],
+  });
+  expect((await dueno.get(`/listas/renglon/${raza}/sugerencias`)).cuerpo).toMatchObject([
+    { nombre: 'Raza adulto 15kg' },
+  ]);
+  expect((await dueno.post(`/listas/${sur}/crear`, { itemIds: [raza] })).cuerpo.creados).toBe(1);
+  expect((await renglones()).find((r) => r.id === tubo)?.articulo).toBe('Tubo 20 x 20 x 1,2');
 });
 
 test('of two creations that overlap, the later creates nothing twice', async () => {

@@ -94,6 +94,7 @@ function tiempos(db: Base): Medida[] {
   const pisos = pisosDe(db, articulos, proveedorId);
   const renglones = p.desconocidos.map((descripcion) => ({
     descripcion,
+    costoCentavos: 100_000,
     codigoBarras: null,
     codigoProveedor: null,
   }));
@@ -229,6 +230,11 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
     ...p.desconocidos.map((descripcion) => [descripcion, 1, 100]),
   ];
   const clientes = Array.from({ length: 50_000 }, (_, i) => [`Cliente ${i}`, 20_000_000 + i, i]);
+  /** Rows that the shop sells nothing like, or that may each be something that it has. */
+  const sinUnir = (descripciones: readonly string[]) => {
+    const hoja = descripciones.map((descripcion, i) => [null, null, descripcion, 100 + i]);
+    deCorrido(guardarLista(db, p.listaLeida([['', '', '', ''], ...hoja]), dueno.id));
+  };
   const deshacer = () =>
     dueno.post(`/actividad/${dato(db, sql`SELECT MAX(id) FROM auditoria`)}/deshacer`, {}, 'id');
   return [
@@ -266,12 +272,15 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
       hacer: () => dueno.post(`${lista}/aplicar`, datos, 'costos'),
     },
     {
+      que: 'Ver qué se crearía de 5000 renglones parecidos',
+      preparar: () =>
+        sinUnir(Array.from({ length: 5000 }, (_, i) => `${salteado(p.articulos, i).nombre} BULTO`)),
+      hacer: () => dueno.post(`${lista}/crear/vista`, { todos: true, margen: 40 }),
+    },
+    {
       que: `Crear ${MAXIMO_A_CREAR} productos desde una lista`,
       deUnaVez: true,
-      preparar() {
-        const nuevos = p.deProductos(true, MAXIMO_A_CREAR).map(([, ...resto]) => [null, null, ...resto]);
-        deCorrido(guardarLista(db, p.listaLeida(nuevos), dueno.id));
-      },
+      preparar: () => sinUnir(Array.from({ length: MAXIMO_A_CREAR }, (_, i) => `Novedad${i}`)),
       hacer: () => dueno.post(`${lista}/crear`, { todos: true, margen: 40 }, 'creados'),
     },
     {

@@ -10,6 +10,9 @@ test.each([
   ['remera lisa negra', 'Remera lisa · M · Negro', 0.5],
   ['Yerba 1 kg', 'Yerba 500 g', 0],
   ['Gaseosa cola 2,25 lts', 'Gaseosa cola 1,5 lts', 0],
+  ['Tornillo 4 x 40', 'TORNILLO 4X50', 0],
+  ['Tornillo 4 x 40', 'TORNILLO 4X40 CAJA X 100', 0.6],
+  ['Llave de paso 1/2', 'LLAVE DE PASO 2', 0],
   ['x de la', 'x de la', 0],
 ])('%s is like %s: %d', (a, b, esperado) => {
   expect(parecido(a, b)).toBe(esperado);

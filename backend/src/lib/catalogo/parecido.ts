@@ -25,8 +25,17 @@ const tieneNumeros = (palabra: string) => /\d/.test(palabra);
 
 export function parecidoEntre(a: TextoPreparado, b: TextoPreparado): number {
   if (a.palabras.length === 0 || b.palabras.length === 0 || otraMedida(a, b)) return 0;
-  const comunes = a.palabras.filter((de) => b.palabras.some((otra) => mismaPalabra(de, otra)));
-  return comunes.length / Math.max(a.palabras.length, b.palabras.length);
+  return comunes(a, b) / Math.max(a.palabras.length, b.palabras.length);
+}
+
+const comunes = (a: TextoPreparado, b: TextoPreparado) =>
+  a.palabras.filter((de) => b.palabras.some((otra) => mismaPalabra(de, otra))).length;
+
+/** Whether one of them says all that the other does, and maybe more: "TORN. 4X50 CAJA X 100" and "Tornillo 4 x 50". */
+export function seCorresponden(a: string, b: string): boolean {
+  const [una, otra] = [prepararTexto(a), prepararTexto(b)];
+  const menos = Math.min(una.palabras.length, otra.palabras.length);
+  return parecidoEntre(una, otra) > 0 && Math.min(comunes(una, otra), comunes(otra, una)) >= menos;
 }
 
 interface Anotado<Cosa> {
@@ -131,9 +140,10 @@ export class Parecidos<Cosa> {
   }
 }
 
-/** 1 kg and 500 g of the same thing are two articles. */
+/** 1 kg and 500 g of the same thing are two articles, and so are 4 x 40 and 4 x 50. One of them may say more than the other. */
 function otraMedida(a: Pick<TextoPreparado, 'numeros'>, b: Pick<TextoPreparado, 'numeros'>): boolean {
-  return a.numeros.length > 0 && b.numeros.length > 0 && !a.numeros.some((n) => b.numeros.includes(n));
+  const estan = (unos: readonly string[], otros: readonly string[]) => unos.every((n) => otros.includes(n));
+  return !estan(a.numeros, b.numeros) && !estan(b.numeros, a.numeros);
 }
 
 /** The same, or one of them cut short: "choc" and "chocolate". */
@@ -154,7 +164,7 @@ const UNIDADES: ReadonlyMap<string, string> = new Map(
 
 const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', 'p', 'para']);
 
-/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. */
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg, and 1/2 is one word too. */
 export const palabras = (texto: string): string[] => pedazosDe(texto).flatMap(palabrasDe);
 
 /** What stands between blanks, which no word goes across. */
@@ -170,6 +180,7 @@ const palabrasDe = (pedazo: string): string[] =>
     .replace(/(?<![a-z])cm3(?![a-z\d])/g, ' ml ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/g, ' ')
     .replace(/(?<=\d)[.,](?=\d)/g, '_')
+    .replace(/(?<=\d)\/(?=\d)/g, '__')
     .split(/[^a-z\d_]+/)
     .map((palabra) => UNIDADES.get(palabra) ?? palabra)
     .filter((palabra) => palabra !== '' && !VACIAS.has(palabra));

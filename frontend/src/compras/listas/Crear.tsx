@@ -1,10 +1,9 @@
 import { Text } from '@mantine/core';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { Creacion, GrupoACrear } from '#servidor/lib/compras/listasProveedor/crear.ts';
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
-import type { PaginaDeLista } from '#servidor/lib/compras/listasProveedor/renglones.ts';
-import { formatearNumero, juntar } from '#shared/formato.ts';
+import { formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
@@ -16,6 +15,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoPorcentaje } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo, Panel } from '@/nucleo/componentes/Dialogo.tsx';
+import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { type Columna, Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
@@ -35,8 +35,8 @@ export function Crear(props: Props) {
   if (!saltados) return <Preparar {...props} alSaltar={setSaltados} />;
   return (
     <Dialogo
-      titulo={saltados.length === 1 ? 'Uno no se pudo crear' : `${saltados.length} no se pudieron crear`}
-      subtitulo="Siguen en la lista, sin unir."
+      titulo={saltados.length === 1 ? 'Uno quedó sin crear' : `${saltados.length} quedaron sin crear`}
+      subtitulo="Siguen en la lista, sin unir. Con Enter sobre uno, lo unís."
       ancho={44}
       alCerrar={props.alCerrar}
       pie={
@@ -77,23 +77,25 @@ function Preparar({
   const camino = `/listas/${lista.proveedorId}`;
   const f = useFormulario<Record<'margen' | 'categoriaId', number | null>>({ margen: 40, categoriaId: null });
   const { margen } = f.datos;
-  const deMas = marcados.size === 0 && lista.renglones - lista.unidos > MAXIMO_A_CREAR;
-  const [elegir] = useState(() => {
-    if (marcados.size > 0) return async () => ({ itemIds: [...marcados] });
-    let primeros: Promise<object> | undefined;
-    return () => (primeros ??= deMas ? primerosSinUnir(camino) : Promise.resolve({ todos: true }));
+  const [cuales] = useState(() => (marcados.size > 0 ? { itemIds: [...marcados] } : { todos: true }));
+  const [cuantos, setCuantos] = useState<{ vienenVarios: boolean; salvo: readonly number[] }>({
+    vienenVarios: false,
+    salvo: [],
   });
   const vista = useQuery({
-    queryKey: ['crear desde la lista', camino, margen],
-    queryFn: async () => api.post<GrupoACrear[]>(`${camino}/crear/vista`, { ...(await elegir()), margen }),
+    queryKey: ['crear desde la lista', camino, margen, cuantos],
+    queryFn: () => api.post<GrupoACrear[]>(`${camino}/crear/vista`, { ...cuales, ...cuantos, margen }),
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
   const grupos = vista.error ? undefined : vista.data;
-  const nuevos = grupos?.filter((grupo) => !yaExiste(grupo) && !sinPrecio(grupo)).length ?? 0;
+  const nuevos = grupos?.filter(seCrea) ?? [];
+  const dudosos = nuevos.filter(noSeSabeCuantos);
+  const afuera = grupos?.filter(seParece).length ?? 0;
+  const otros = lista.renglones - lista.unidos - (grupos?.flatMap((g) => g.itemIds).length ?? 0);
 
   const crear = useAccion(
-    async (api) => api.post<Creacion>(`${camino}/crear`, { ...(await elegir()), ...f.datos }),
+    (api) => api.post<Creacion>(`${camino}/crear`, { ...cuales, ...cuantos, ...f.datos }),
     {
       aviso: ({ creados, unidos }) =>
         `Creaste ${cuantosProductos(creados)}${unidos > 0 ? ` y uniste ${unidos} que ya tenías` : ''}`,
@@ -111,8 +113,8 @@ function Preparar({
     <Panel
       titulo={decir('Crear {productos} desde la lista')}
       subtitulo={
-        deMas
-          ? `Van de a ${formatearNumero(MAXIMO_A_CREAR)} renglones: estos son los primeros.`
+        marcados.size === 0 && otros > 0 && grupos
+          ? `Van de a ${formatearNumero(MAXIMO_A_CREAR)}: estos son los primeros.`
           : lista.proveedor
       }
       ancho={46}
@@ -120,8 +122,8 @@ function Preparar({
       enviar={{
         ...crear,
         hacer: async () =>
-          (await confirmarSiSonMuchos(nuevos, decir('{producto}'), 'Crear')) && crear.hacer(),
-        texto: nuevos > 0 ? `Crear ${cuantosProductos(nuevos)}` : 'Unir',
+          (await confirmarSiSonMuchos(nuevos.length, decir('{producto}'), 'Crear')) && crear.hacer(),
+        texto: nuevos.length > 0 ? `Crear ${cuantosProductos(nuevos.length)}` : 'Unir',
         // Only what is on show is created.
         deshabilitado: !grupos || vista.isPlaceholderData || margen === null,
       }}
@@ -130,35 +132,90 @@ function Preparar({
         <CampoPorcentaje label="Ganancia sobre el costo" required {...f.campo('margen')} />
         <CampoCategoria ninguno={decir('Sin {categoria}')} {...f.campo('categoriaId')} />
       </Columnas>
+      {dudosos[0] && (
+        <CuantosTrae
+          dudosos={dudosos}
+          ejemplo={dudosos[0]}
+          valor={cuantos.vienenVarios}
+          alCambiar={(vienenVarios) => setCuantos({ vienenVarios, salvo: [] })}
+        />
+      )}
       <Lista
         nombre="Cómo quedan"
         consulta={vista}
         filas={grupos}
         clave={(g) => g.itemIds.join()}
         columnas={COLUMNAS}
+        alAbrir={
+          dudosos.length > 0
+            ? (g) =>
+                noSeSabeCuantos(g) && setCuantos({ ...cuantos, salvo: alternar(cuantos.salvo, g.itemIds) })
+            : undefined
+        }
+        pie={afuera > 0 && `Afuera, porque se parecen a los tuyos: ${formatearNumero(afuera)}.`}
         vacio={null}
       />
     </Panel>
   );
 }
 
-async function primerosSinUnir(camino: string): Promise<{ itemIds: number[] }> {
-  const itemIds: number[] = [];
-  for (let pagina = 1; itemIds.length < MAXIMO_A_CREAR; pagina++) {
-    const { renglones } = await api.get<PaginaDeLista>(`${camino}/renglones`, { filtro: 'sin_unir', pagina });
-    if (renglones.length === 0) break;
-    itemIds.push(...renglones.map(({ id }) => id));
-  }
-  return { itemIds };
+interface PropsCuantosTrae {
+  dudosos: readonly GrupoACrear[];
+  ejemplo: GrupoACrear;
+  valor: boolean;
+  alCambiar(vienenVarios: boolean): void;
 }
+
+/** "4 x 40" is a screw and "2,25 x 8" a pack: no word tells them apart. */
+function CuantosTrae({ dudosos, ejemplo, valor, alCambiar }: PropsCuantosTrae) {
+  const { descripcion, quizasTrae, costoCentavos, multiplicador } = ejemplo;
+  const costo = costoCentavos * multiplicador;
+  return (
+    <Eleccion
+      titulo={`¿Cuántos trae "${descripcion}"?`}
+      ayuda={
+        dudosos.length > 1
+          ? `Vale para los ${dudosos.length} que dicen un número así. Con Enter sobre uno, lo cambiás.`
+          : undefined
+      }
+      ofrece
+      opciones={[
+        { valor: false, titulo: `Es uno solo, a ${formatearDinero(costo)}` },
+        {
+          valor: true,
+          titulo: `Vienen ${quizasTrae}, a ${formatearDinero(costo / (quizasTrae ?? 1))} cada uno`,
+        },
+      ]}
+      valor={valor}
+      alCambiar={alCambiar}
+    />
+  );
+}
+
+const alternar = (estan: readonly number[], suyos: readonly number[]) => [
+  ...estan.filter((id) => !suyos.includes(id)),
+  ...suyos.filter((id) => !estan.includes(id)),
+];
 
 const yaExiste = ({ existente }: GrupoACrear) => existente !== null;
 
 const sinPrecio = ({ costoCentavos }: GrupoACrear) => costoCentavos === 0;
 
-function detalleDe(grupo: GrupoACrear): string {
+const seParece = (grupo: GrupoACrear) => !yaExiste(grupo) && grupo.parecido !== null;
+
+const seCrea = (grupo: GrupoACrear) => !yaExiste(grupo) && !sinPrecio(grupo) && !seParece(grupo);
+
+const noSeSabeCuantos = (grupo: GrupoACrear) => seCrea(grupo) && grupo.quizasTrae !== null;
+
+function detalleDe(grupo: GrupoACrear): ReactNode {
   if (yaExiste(grupo)) return 'Ya lo tenés: sólo se une';
   if (sinPrecio(grupo)) return 'No tiene precio en la lista: no se crea';
+  if (seParece(grupo))
+    return (
+      <Text span inherit c="orange">
+        ¿Será {grupo.parecido}? Queda afuera
+      </Text>
+    );
   const { multiplicador, unidad, variantes } = grupo;
   return juntar(
     multiplicador !== 1 && `Viene por ${formatearCantidad(multiplicador, unidad)}`,
@@ -177,12 +234,12 @@ const COLUMNAS: readonly Columna<GrupoACrear>[] = [
     ancho: 9,
     numero: true,
     celda: (g) =>
-      yaExiste(g) ? (
-        <Text inherit c="dimmed">
-          No cambia
-        </Text>
-      ) : (
+      seCrea(g) ? (
         <Dinero centavos={g.precioCentavos} fw={600} />
+      ) : (
+        <Text inherit c="dimmed">
+          {yaExiste(g) ? 'No cambia' : 'No se crea'}
+        </Text>
       ),
   },
 ];

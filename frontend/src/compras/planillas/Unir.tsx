@@ -26,6 +26,7 @@ export const delCatalogo = ({ variante, producto, nombre, sinTalle }: DelCatalog
   nombre,
   unidad: producto.unidad,
   costoCentavos: producto.costoCentavos,
+  precioCentavos: producto.precioCentavos,
   conVencimiento: producto.controlaVencimiento,
   sinTalle,
 });
@@ -70,8 +71,7 @@ export function Unir({
 
   function elegir(elegido: Articulo): void {
     setArticulo(elegido);
-    if (trae === multiplicadorSugerido(renglon.descripcion))
-      setTrae(cuantoTrae(renglon.descripcion, elegido));
+    if (trae === multiplicadorSugerido(renglon.descripcion)) setTrae(cuantoTrae(renglon, elegido));
     campoTrae.current?.focus();
   }
   return (
@@ -105,7 +105,7 @@ export function Unir({
         yaSeSabe={{
           // Instead of the article that it is by now, another is meant.
           ...(articulo === null && {
-            nombre: nombreSugerido(nombre),
+            nombre: nombreSugerido(nombre, multiplicador ?? 1),
             codigo: esCodigoDeBarras(renglon.codigoBarras) ? renglon.codigoBarras : undefined,
           }),
           costoCentavos: costoCentavos || null,

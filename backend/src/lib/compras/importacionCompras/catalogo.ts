@@ -14,6 +14,7 @@ export interface Articulo {
   /** With its size and colour. */
   nombre: string;
   costoCentavos: number;
+  precioCentavos: number;
   unidad: Unidad;
   conVencimiento: boolean;
   /** It is the article in whatever size: the variant is one of them. */
@@ -31,6 +32,7 @@ export const aArticulo = (de: DelCatalogo): Articulo => ({
   productoId: de.productoId,
   nombre: de.nombre,
   costoCentavos: de.costoCentavos,
+  precioCentavos: de.precioCentavos,
   unidad: unidadDe(de.unidad),
   conVencimiento: de.conVencimiento === 1,
 });
@@ -105,6 +107,7 @@ export interface FilaVariante {
   talle: string | null;
   color: string | null;
   costoCentavos: number;
+  precioCentavos: number;
   unidad: string;
   conVencimiento: 0 | 1;
   /** The size that its code says; null where it stands for several. */
@@ -118,7 +121,7 @@ export function recorrerVariantes(db: Base, hacer: (variante: FilaVariante) => v
       filas<FilaVariante>(
         db,
         sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
-                   p.costo_centavos AS costoCentavos, p.controla_vencimiento AS conVencimiento,
+                   p.costo_centavos AS costoCentavos, p.precio_centavos AS precioCentavos, p.controla_vencimiento AS conVencimiento,
                    ${VARIANTE_DICHA} AS dicha
             FROM variantes v CROSS JOIN productos p ON p.id = v.producto_id
             WHERE v.id > ${ultimo} AND v.activo = 1 AND p.activo = 1 ORDER BY v.id LIMIT ${cuantas}`,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
-import { multiplicadorSugerido } from '#shared/listas.ts';
+import { cuantoTrae, multiplicadorSugerido } from '#shared/listas.ts';
 import { obtenerOCrearProveedor } from '../../catalogo/catalogos.ts';
 import { Parecidos, parecido } from '../../catalogo/parecido.ts';
 import { modificarProducto } from '../../catalogo/productos/guardar.ts';
@@ -14,7 +14,13 @@ function comercio() {
   const db = baseConDueno();
   const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
   const resolverlo = (renglon: Partial<RenglonAResolver>, proveedorId = sur) => {
-    const entero = { codigoBarras: null, codigoProveedor: null, descripcion: 'otra cosa', ...renglon };
+    const entero = {
+      codigoBarras: null,
+      codigoProveedor: null,
+      descripcion: 'otra cosa',
+      costoCentavos: 0,
+      ...renglon,
+    };
     return deCorrido(resolverRenglones(db, proveedorId, [entero]))[0];
   };
   const resolver = (...cual: Parameters<typeof resolverlo>) => {
@@ -38,8 +44,27 @@ test.each([
   ['x 750 cm3 x 12 unid', 12],
   ['x 250 x 10', 1],
   ['max 12', 1],
+  ['TORNILLO 6 X 110', 1],
+  ['CAÑO 20 X 20 X 2', 1],
+  ['COLA 2,25 X 8', 1],
 ])('"%s" brings %d', (descripcion, trae) => {
   expect(multiplicadorSugerido(descripcion)).toBe(trae);
+});
+
+test.each([
+  ['COLA 2,25 X 8', 16_800, 'Cola 2,25', 2000, 8],
+  ['COLA 2,25X8', 2400, 'Cola 2,25', 2000, 1],
+  ['ALFAJOR X 12', 1100, 'Alfajor', 1000, 1],
+  ['TORNILLO 6 X 110', 40, 'Tornillo', 35, 1],
+  ['CAJA X 500 TORNILLO 4 X 40', 9000, 'Tornillo 4x40', 17, 500],
+  ['TORN 4 X 50 X 50', 900, 'Tornillo 4 x 50', 17, 50],
+  ['PILA AA X 4', 3500, 'Pila AA x 4', 1000, 1],
+])('"%s" at %d, of the "%s" that costs %d, brings %d', (descripcion, pide, nombre, cuesta, trae) => {
+  const articulo = { nombre, unidad: 'u' as const };
+  const renglon = { descripcion, costoCentavos: pide };
+  expect(cuantoTrae(renglon, { ...articulo, costoCentavos: cuesta, precioCentavos: 0 })).toBe(trae);
+  // Loaded in a hurry, it has a price alone.
+  expect(cuantoTrae(renglon, { ...articulo, costoCentavos: 0, precioCentavos: cuesta * 1.4 })).toBe(trae);
 });
 
 test.each([
@@ -60,7 +85,7 @@ test.each([
 
 test('a row is tied by barcode, by what its own supplier taught, by an own code or by name, in that order', () => {
   const { db, sur, resolver } = comercio();
-  const yerba = unica(producto(db, 'Yerba 1 kg', { codigos: [{ codigo: '7790001' }] }));
+  const yerba = unica(producto(db, 'Yerba 1 kg', { codigos: [{ codigo: '77900017' }] }));
   const cafe = unica(producto(db, 'Café molido', { codigos: [{ codigo: 'CAF' }] }));
   producto(db, 'Cable x 100 mts', { unidad: 'm' });
   producto(db, 'Tornillo 4 x 50', { codigos: [{ codigo: 'T' }] });
@@ -83,15 +108,17 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
   ]);
 
   const casos: [Partial<RenglonAResolver>, unknown[]][] = [
-    [{ codigoBarras: '7790001', codigoProveedor: 'A1', descripcion: 'y x 6' }, ['Yerba 1 kg', 'barras', 6]],
-    [{ codigoBarras: '7790001', descripcion: 'Yerba bulto' }, ['Yerba 1 kg', 'barras', 5]],
+    [{ codigoBarras: '77900017', codigoProveedor: 'A1', descripcion: 'y x 6' }, ['Yerba 1 kg', 'barras', 6]],
+    [{ codigoBarras: '77900017', descripcion: 'Yerba bulto' }, ['Yerba 1 kg', 'barras', 5]],
     [{ codigoProveedor: 'A1', descripcion: 'Yerba 1 kg' }, ['Café molido', 'codigo_proveedor', 10]],
     [{ codigoProveedor: 'CAF', descripcion: 'yerba bulto' }, ['Yerba 1 kg', 'equivalencia', 5]],
-    [{ codigoProveedor: 'CAF' }, ['Café molido', 'barras', 1]],
+    [{ codigoProveedor: 'CAF', descripcion: 'CAFE MOLIDO X 500 G' }, ['Café molido', 'barras', 1]],
+    [{ codigoProveedor: 'CAF', descripcion: 'MEDIALUNAS' }, []],
+    [{ codigoBarras: 'T', descripcion: 'TORNILLO 4 X 60' }, []],
+    [{ codigoBarras: 'T', descripcion: 'YERBA 1 KG' }, ['Yerba 1 kg', 'nombre_exacto', 1]],
     [{ descripcion: 'CABLE X 100 MTS' }, ['Cable x 100 mts', 'nombre_exacto', 100]],
     [{ descripcion: 'TORNILLO 4 X 50' }, ['Tornillo 4 x 50', 'nombre_exacto', 1]],
     [{ codigoProveedor: 'T', descripcion: 'TORN 4 X50 CAJA X 100' }, ['Tornillo 4 x 50', 'barras', 100]],
-    [{ codigoProveedor: 'T', descripcion: 'TORN 4 X 50 X 50' }, ['Tornillo 4 x 50', 'barras', 50]],
     [{ descripcion: 'CAFE MOL. TORRADO' }, ['Café molido 0.67']],
     [{ descripcion: 'cafe en granos tostados' }, []],
   ];
@@ -157,7 +184,7 @@ test('a row enters in the size that it states; without one, in that of its code 
     ['', 'zapatilla', '', '', PREGUNTA],
     ['Z39', 'ZAPAT. 39', '', '', 'Zapatilla · 39,codigo_proveedor,2'],
     ['Z7', 'ZAPAT', '7.5', '', 'Zapatilla · 38,codigo_proveedor,2'],
-    ['Z-40', 'OTRA', '', 'CRUDO', 'Zapatilla · 40,barras,1'],
+    ['Z-40', 'ZAPATILLA LONA', '', 'CRUDO', 'Zapatilla · 40,barras,1'],
     ['RE', 'OTRA', 'S', '', 'Remera,codigo_proveedor,2'],
   ]);
 
@@ -165,7 +192,7 @@ test('a row enters in the size that it states; without one, in that of its code 
   modificarProducto(db, remera.id, { variantes: [{ talle: 'S' }, { talle: 'M' }] }, AUTOR, TODAS);
   probar([
     ['RE', 'OTRA', '', '', PREGUNTA],
-    ['R', 'OTRA', '', '', PREGUNTA],
+    ['R', 'REMERA LISA', '', '', PREGUNTA],
     ['', 'remera', '', '', PREGUNTA],
     ['RE', 'OTRA', 'm', '', 'Remera · M,codigo_proveedor,2'],
   ]);

@@ -1,9 +1,9 @@
 import { medidaQueTrae } from '#shared/compras.ts';
 import { normalizarBusqueda, redondear } from '#shared/formato.ts';
-import { cuantoTrae, multiplicadorSugerido } from '#shared/listas.ts';
+import { cuantoTrae, esCodigoDeBarras, multiplicadorSugerido } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
-import { PARECIDO_MINIMO } from '../../catalogo/parecido.ts';
+import { PARECIDO_MINIMO, seCorresponden } from '../../catalogo/parecido.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
 import { type Articulo, aArticulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
 import { claveDescripcion } from './equivalencias.ts';
@@ -15,6 +15,8 @@ export interface RenglonAResolver {
   codigoProveedor: string | null;
   /** With size and colour at its end. */
   descripcion: string;
+  /** Of one of the supplier's units. */
+  costoCentavos: number;
   talle?: string;
   color?: string;
   /** The description without them, when there are any. */
@@ -41,18 +43,33 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
   renglones: readonly Renglon[],
   { sugerir = true } = {},
 ): Trabajo<(Renglon & Resolucion)[]> {
-  const catalogo = yield* leerCatalogo(db);
-  const equivalenciaDe = yield* leerAprendido(db, proveedorId);
+  const { resolverUno } = yield* conocerProveedor(db, proveedorId);
   const resueltos: (Renglon & Resolucion)[] = [];
   for (const renglon of renglones) {
-    const equivalencia = equivalenciaDe(renglon);
-    const unido = yield* resolver(catalogo, renglon, equivalencia, sugerir);
-    const articulo = unido.articulo ?? unido.entero;
-    const multiplicador = multiplicadorDe(catalogo, renglon, articulo, equivalencia);
-    resueltos.push({ ...unido, multiplicador, ...renglon });
+    resueltos.push({ ...(yield* resolverUno(renglon, sugerir)), ...renglon });
     yield;
   }
   return resueltos;
+}
+
+/** What a supplier's rows are held against, read once. */
+export interface Conocido {
+  catalogo: Catalogo;
+  resolverUno(renglon: RenglonAResolver, sugerir: boolean): Trabajo<Resolucion>;
+}
+
+export function* conocerProveedor(db: Base, proveedorId: number): Trabajo<Conocido> {
+  const catalogo = yield* leerCatalogo(db);
+  const equivalenciaDe = yield* leerAprendido(db, proveedorId);
+  return {
+    catalogo,
+    *resolverUno(renglon, sugerir) {
+      const equivalencia = equivalenciaDe(renglon);
+      const unido = yield* resolver(catalogo, renglon, equivalencia, sugerir);
+      const articulo = unido.articulo ?? unido.entero;
+      return { ...unido, multiplicador: multiplicadorDe(catalogo, renglon, articulo, equivalencia) };
+    },
+  };
 }
 
 function* resolver(
@@ -126,12 +143,20 @@ function reconocer(
 ): Reconocido | undefined {
   const por = (como: Como, uno: DelCatalogo | undefined) => uno && { como, uno, dicha: uno.dicha };
   const nombre = normalizarBusqueda(descripcion);
+  const tocayo = porNombre.get(nombre);
+  /** Suppliers number theirs from 1001 as shops do: only a factory's code says by itself which article it is. */
+  function delCodigo(codigo: string | null): DelCatalogo | undefined {
+    const suyo = porCodigo.get(codigo);
+    if (!suyo || esCodigoDeBarras(codigo)) return suyo;
+    const esOtro = tocayo && tocayo.productoId !== suyo.productoId;
+    return !esOtro && seCorresponden(base ?? descripcion, suyo.producto) ? suyo : undefined;
+  }
   const entero = base === undefined ? porProducto.get(nombre) : undefined;
   return (
-    por('barras', porCodigo.get(codigoBarras)) ??
+    por('barras', delCodigo(codigoBarras)) ??
     aprendido(porVariante, descripcion, equivalencia) ??
-    por('barras', porCodigo.get(codigoProveedor)) ??
-    por('nombre_exacto', porNombre.get(nombre)) ??
+    por('barras', delCodigo(codigoProveedor)) ??
+    por('nombre_exacto', tocayo) ??
     (entero && { como: 'nombre_exacto', uno: entero, dicha: null })
   );
 }
@@ -179,16 +204,16 @@ function queTalle(
 
 function multiplicadorDe(
   { porVariante }: Catalogo,
-  { descripcion }: RenglonAResolver,
+  renglon: RenglonAResolver,
   articulo: (Articulo & { como: Como }) | undefined,
   equivalencia: Aprendida | undefined,
 ): number {
-  if (!articulo) return multiplicadorSugerido(descripcion);
+  if (!articulo) return multiplicadorSugerido(renglon.descripcion);
   if (!equivalencia || porVariante.get(equivalencia.varianteId)?.productoId !== articulo.productoId)
-    return cuantoTrae(descripcion, articulo);
+    return cuantoTrae(renglon, articulo);
   const { multiplicador } = equivalencia;
   return multiplicador === 1 && articulo.como === 'barras'
-    ? medidaQueTrae(descripcion, articulo.unidad)
+    ? medidaQueTrae(renglon.descripcion, articulo.unidad)
     : multiplicador;
 }
 

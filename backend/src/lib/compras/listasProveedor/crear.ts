@@ -1,7 +1,7 @@
 import { medidaQueTrae, nombreSugerido, unidadSugerida } from '#shared/compras.ts';
 import { cuantos, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { esCodigoDeBarras, MAXIMO_A_CREAR, multiplicadorSugerido } from '#shared/listas.ts';
+import { cuantosVienen, cuantoTrae, esCodigoDeBarras, MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
 import { type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -19,7 +19,8 @@ import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { decir } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
-import { type FilaVariante, recorrerVariantes } from '../importacionCompras/catalogo.ts';
+import { aArticulo } from '../importacionCompras/catalogo.ts';
+import { type Conocido, conocerProveedor } from '../importacionCompras/resolver.ts';
 import { ITEMS, type Item, itemDe, separar, unir } from './renglones.ts';
 import { listaImportada } from './tablas.ts';
 
@@ -38,6 +39,11 @@ export interface GrupoACrear {
   variantes: VarianteACrear[];
   /** The name of the product that its rows are already. */
   existente: string | null;
+  /** One of the shop's that it may be: only somebody who picks its row makes another one of it. */
+  parecido: string | null;
+  /** Its row as the supplier wrote it, and the number there that may count how many come, or be of its name. */
+  descripcion: string;
+  quizasTrae: number | null;
 }
 
 interface VarianteACrear {
@@ -58,7 +64,10 @@ export interface Creacion {
   saltados: { descripcion: string; motivo: string }[];
 }
 
-/** `datos` is {margen, todos} or {margen, itemIds}. It writes nothing. */
+/**
+ * `datos` is {margen, todos} or {margen, itemIds}, and {vienenVarios, salvo}: whether the number that `quizasTrae` gives
+ * counts what comes, and the rows where it is the other way round. It writes nothing.
+ */
 export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos): Trabajo<GrupoACrear[]> {
   proveedorValido(db, proveedorId);
   const listaId = listaImportada(db, proveedorId);
@@ -68,30 +77,43 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
     funciones: funcionesActivas(db),
   };
   const items = elegirItems(db, listaId, datos);
-  const existentes = yield* variantesPorNombre(db);
+  const alReves = new Set(idsDe(datos.salvo));
+  const conocido = yield* conocerProveedor(db, proveedorId);
 
   const grupos = new Map<string | number, GrupoACrear>();
+  let nuevos = 0;
   for (const item of items) {
-    const { talle, color, ...producto } = interpretar(item, reglas);
-    const nombre = normalizarBusqueda(producto.nombre);
-    const clave = talle || color ? `${nombre}|${producto.costoCentavos}` : item.id;
-    const { id: itemId, codigoBarras } = item;
-    const grupo = grupos.get(clave) ?? {
+    if (nuevos === MAXIMO_A_CREAR) break;
+    const { id: itemId, codigoBarras, descripcion } = item;
+    const vienenVarios = (datos.vienenVarios === true) !== alReves.has(itemId);
+    const { talle, color, ...producto } = interpretar(item, reglas, vienenVarios);
+    const { esUno, enSuTalle, trae, parecido } = yield* loQueHay(conocido, item, producto.nombre);
+    const clave =
+      talle || color ? `${normalizarBusqueda(producto.nombre)}|${producto.costoCentavos}` : itemId;
+    const grupo: GrupoACrear = grupos.get(clave) ?? {
       ...producto,
+      ...(esUno && {
+        multiplicador: trae,
+        quizasTrae: null,
+        costoCentavos: Math.round(item.costoCentavos / trae),
+      }),
       codigoBarras,
+      descripcion,
       itemIds: [],
       variantes: [],
       existente: null,
+      parecido: null,
     };
-    const suyas = existentes.get(nombre) ?? [];
     // A price is of the whole article: no size of it needs another one.
-    const [existente] = suyas;
-    const exacta = suyas.find((v) => igual(v.talle, talle) && igual(v.color, color));
-    const existenteId = (exacta ?? existente)?.id ?? null;
-    const sinTalle = existente !== undefined && !exacta;
+    const suyas = esUno ? conocido.catalogo.variantesDe(esUno.productoId) : [];
+    const exacta = enSuTalle ? esUno : suyas.find((v) => igual(v.talle, talle) && igual(v.color, color));
+    const existenteId = (exacta ?? suyas[0])?.id ?? null;
+    const sinTalle = esUno !== undefined && !exacta;
     grupo.itemIds.push(itemId);
     grupo.variantes.push({ talle, color, itemId, codigoBarras, existenteId, sinTalle });
-    if (existente) grupo.existente = existente.producto;
+    if (esUno) grupo.existente = esUno.producto;
+    else if (datos.todos === true) grupo.parecido ??= parecido;
+    if (!grupo.existente && !grupo.parecido) nuevos++;
     grupos.set(clave, grupo);
     yield;
   }
@@ -166,12 +188,12 @@ function leerMargen(valor: unknown): number {
   throw new ErrorUsuario('Escribí el porcentaje de ganancia, por ejemplo 40.');
 }
 
+/** Of all, those that stay out take nobody's place. */
 function elegirItems(db: Base, listaId: number, { todos, itemIds }: Campos): Item[] {
   const cuales = todos === true ? sql`1` : sql`i.id IN ${conjunto(idsDe(itemIds))}`;
   const items = filas<Item>(
     db,
-    sql`${ITEMS} WHERE i.lista_id = ${listaId} AND +i.variante_id IS NULL AND ${cuales}
-        ORDER BY i.id LIMIT ${MAXIMO_A_CREAR + 1}`,
+    sql`${ITEMS} WHERE i.lista_id = ${listaId} AND +i.variante_id IS NULL AND ${cuales} ORDER BY i.id`,
   );
   if (items.length === 0) {
     throw new ErrorUsuario(
@@ -179,41 +201,50 @@ function elegirItems(db: Base, listaId: number, { todos, itemIds }: Campos): Ite
       'Sólo se crean los que todavía no están unidos a un {producto}.',
     );
   }
-  if (items.length > MAXIMO_A_CREAR)
+  if (todos !== true && items.length > MAXIMO_A_CREAR)
     throw new ErrorUsuario('Son demasiados de una vez.', 'Creá hasta 2.000 por vez.');
   return items;
-}
-
-function* variantesPorNombre(db: Base): Trabajo<Map<string, FilaVariante[]>> {
-  const porNombre = new Map<string, FilaVariante[]>();
-  yield* recorrerVariantes(db, (variante) => {
-    const nombre = normalizarBusqueda(variante.producto);
-    porNombre.set(nombre, [...(porNombre.get(nombre) ?? []), variante]);
-  });
-  return porNombre;
 }
 
 /** "CAJA X 12 ALFAJOR TRIPLE" at $ 120 is "Alfajor triple" at $ 10. */
 function interpretar(
   { descripcion, costoCentavos: costoDelBulto }: Item,
   { margen, redondeo, funciones }: { margen: number; redondeo: Redondeo; funciones: Funciones },
+  vienenVarios: boolean,
 ) {
   const [base = '', talle, ...colores] = funciones.has('variantes')
     ? descripcion.split(' · ')
     : [descripcion];
-  const porBulto = multiplicadorSugerido(base);
+  const { seguro, quizas } = cuantosVienen(base);
+  const cuantos = (vienenVarios && quizas) || seguro;
   const conMedidas = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
-  const unidad: Unidad = conMedidas ? unidadSugerida(base, porBulto) : 'u';
-  const multiplicador = unidad === 'u' ? porBulto : medidaQueTrae(base, unidad);
+  const unidad: Unidad = conMedidas ? unidadSugerida(base, cuantos) : 'u';
+  const multiplicador = Math.max(cuantos, medidaQueTrae(base, unidad));
   const costoCentavos = costoDelBulto && Math.max(1, Math.round(costoDelBulto / multiplicador));
   return {
-    nombre: nombreSugerido(base),
+    nombre: nombreSugerido(base, multiplicador),
     talle: talle || null,
     color: colores.join(' ') || null,
     unidad,
     multiplicador,
+    quizasTrae: quizas,
     costoCentavos,
     precioCentavos: redondearPrecio(Math.round(costoCentavos * (1 + margen / 100)), redondeo),
+  };
+}
+
+/** What the shop has of a row already, and how many of that it brings; or what it may have. */
+function* loQueHay({ catalogo, resolverUno }: Conocido, item: Item, nombre: string) {
+  const { articulo, entero, multiplicador, sugerencias } = yield* resolverUno(item, true);
+  const seguro = articulo ?? entero;
+  const esUno = seguro
+    ? catalogo.porVariante.get(seguro.varianteId)
+    : catalogo.porProducto.get(normalizarBusqueda(nombre));
+  return {
+    esUno,
+    enSuTalle: articulo !== null,
+    trae: seguro || !esUno ? multiplicador : cuantoTrae(item, aArticulo(esUno)),
+    parecido: sugerencias[0]?.nombre ?? null,
   };
 }
 
@@ -241,6 +272,8 @@ function crearGrupo(
   if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un {producto}.');
   const yaEsta = grupo.existente !== null;
   if (!yaEsta && grupo.costoCentavos === 0) throw new ErrorUsuario('No tiene precio en la lista.');
+  if (!yaEsta && grupo.parecido)
+    throw new ErrorUsuario(`¿Será ${grupo.parecido}? Unilo en la lista, o marcalo y crealo.`);
   const producto = yaEsta
     ? undefined
     : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);
