@@ -65,7 +65,8 @@ test('a shop in use comes through every version with what it had', () => {
   correrMigraciones(db, null, hasta('045'));
   db.exec(`
     INSERT INTO pedidos (numero, fecha, cliente_id, entrega, hoja_id, creado, actualizado) VALUES
-      (1, '', 1, '', 1, '', ''), (2, '', 1, '', NULL, '', '')`);
+      (1, '', 1, '', 1, '', ''), (2, '', 1, '', NULL, '', '');
+    INSERT INTO productos_busqueda (rowid, texto) VALUES (3, 'tornillo fix 4x40 m8 7791')`);
 
   correrMigraciones(db);
 
@@ -74,6 +75,7 @@ test('a shop in use comes through every version with what it had', () => {
   expect(ajuste('novedades_vistas')).toBe('1.24.0');
   expect(columna(db, sql`SELECT retirado_venta_id FROM sena_items ORDER BY id`)).toEqual([7, null]);
   expect(columna(db, sql`SELECT estado FROM pedidos ORDER BY id`)).toEqual(['preparado', 'armar']);
+  expect(columna(db, sql`SELECT texto FROM productos_busqueda`)).toEqual(['tornillo fix 4 x 40 m 8 7791']);
 
   // Applied again, every step finds its own effect and leaves it alone.
   const antes = contenido(db);

@@ -56,7 +56,8 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
   }).data?.length;
   const recorte = useRecorte(RECORTES, `${cuales} ${q}`);
   const clientes = recorte.recortar(consulta.data);
-  const por = orden ?? (cuales === 'conDeuda' ? 'saldo' : 'nombre');
+  const alfabetico = q ? undefined : 'nombre';
+  const por = orden ?? (cuales === 'conDeuda' ? 'saldo' : alfabetico);
 
   function buscar(texto: string): void {
     // Whoever is looked for by name must be found, also if they owe nothing.
@@ -75,7 +76,7 @@ export function ListaClientes({ base, columnas, deudores, vacio, resumir }: Prop
         recorte={recorte}
         clave={(c) => c.id}
         filtro={JSON.stringify(parametros)}
-        orden={{ por, dir: por === 'nombre' ? 'asc' : 'desc' }}
+        orden={por === undefined ? undefined : { por, dir: por === 'nombre' ? 'asc' : 'desc' }}
         alOrdenar={(elegido) => setOrden(elegido.por)}
         alAbrir={(c) => ir(`${base}/${c.id}`)}
         columnas={[{ titulo: 'Cliente', orden: 'nombre', celda: (c) => <Nombre cliente={c} /> }, ...columnas]}

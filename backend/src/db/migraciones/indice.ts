@@ -78,6 +78,7 @@ import { m076 } from './m076-precios-de-antes.ts';
 import { m077 } from './m077-descuentos-en-cadena.ts';
 import { m078 } from './m078-de-que-lote.ts';
 import { m079 } from './m079-formato-por-titulos.ts';
+import { m080 } from './m080-medidas-en-la-busqueda.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -160,4 +161,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m077,
   m078,
   m079,
+  m080,
 ];

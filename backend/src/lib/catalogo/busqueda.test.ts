@@ -43,6 +43,39 @@ test('people find products by whatever they type', () => {
   expect(buscarIds(db, 'cola', 1)).toEqual([otra]);
 });
 
+test('a whole name finds its article, however its measure is written and whatever the others are numbered', () => {
+  const db = baseConDueno();
+  const nombres = [
+    ...['Llave de paso 2"', 'Llave de paso 1 1/2"', 'Llave de paso 1/2"', 'Llave de paso 1"'],
+    ...['Mecha 8 mm', 'Mecha 10 mm', 'Mecha widia 10 mm', 'Mecha 1 mm'],
+    ...['Caño 20 x 25', 'Caño estructural 20 x 20', 'Cable 1x2,5', 'Cable 2x1,5', 'Cable 5x2,1'],
+    ...[
+      'Reducción 3/4 x 1/2',
+      'Reducción 1/2 x 3/4',
+      'TORNILLO FIX 4X50',
+      'TORNILLO FIX 4X40',
+      'Bulón M8 x 40',
+    ],
+  ];
+  const codigo = (i: number) => ({ codigo: String(1001 + i), tipo: 'interno' });
+  const ids = nombres.map((nombre, i) => producto(db, nombre, { codigos: [codigo(i)] }).id);
+
+  for (const [escrito, nombre] of [
+    ...nombres.map((nombre) => [nombre.replace('"', '').toLowerCase(), nombre] as const),
+    ['mecha 10', 'Mecha 10 mm'],
+    ['caño 20 x 20', 'Caño estructural 20 x 20'],
+    ['cable 2 x 1.5', 'Cable 2x1,5'],
+    ['tornillo 4 x 40', 'TORNILLO FIX 4X40'],
+    ['torn 4x40', 'TORNILLO FIX 4X40'],
+    ['bulon m 8x40', 'Bulón M8 x 40'],
+    ['1003', 'Llave de paso 1/2"'],
+    // With a wrong key, too.
+    ['llabe de paso 1/2', 'Llave de paso 1/2"'],
+  ] as const) {
+    expect([escrito, nombres[ids.indexOf(buscarIds(db, escrito)[0] ?? 0)]]).toEqual([escrito, nombre]);
+  }
+});
+
 test('the search follows every change, in each database by itself', () => {
   const db = baseConDueno();
   const copia = baseConDueno();

@@ -1,4 +1,5 @@
-import { normalizarBusqueda, texto } from '#shared/formato.ts';
+import { texto } from '#shared/formato.ts';
+import { distancia, enPalabras } from '#shared/palabras.ts';
 import { notarCambio } from '../../db/cambios.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../../db/sql.ts';
@@ -26,7 +27,7 @@ export function buscarProductos(
   const conEseCodigo = queDice(db, escrito);
   if (conEseCodigo) ids.add(conEseCodigo.productoId);
 
-  const palabras = enPalabras(normalizarBusqueda(escrito));
+  const palabras = enPalabras(escrito);
   if (palabras.length > 0) for (const id of porPalabras(db, palabras, limite)) ids.add(id);
   const coinciden = ids.size;
   if (coinciden < limite && palabras.some(admiteError)) agregarParecidos(db, palabras, limite, ids);
@@ -74,30 +75,42 @@ export function indexarProducto(db: Base, productoId: number): void {
       .flat()
       .map(texto),
   ];
-  const indexado = normalizarBusqueda(partes.filter(Boolean).join(' '));
+  const indexado = enPalabras(partes.filter(Boolean).join(' ')).join(' ');
   ejecutar(db, sql`INSERT INTO productos_busqueda (rowid, texto) VALUES (${productoId}, ${indexado})`);
 }
 
-function enPalabras(normalizado: string): string[] {
-  return normalizado.split(/[^a-z0-9]+/).filter(Boolean);
-}
-
-/** Products that have, for each word, one that begins with it. The best matches come first. */
+/** Products that have, for each word, one that begins with it. */
 function porPalabras(db: Base, palabras: readonly string[], limite: number): number[] {
   const consulta = palabras.map((palabra) => `"${palabra}"*`).join(' AND ');
-  return columna<number>(
+  const ids = columna<number>(
     db,
-    sql`SELECT rowid FROM productos_busqueda WHERE productos_busqueda MATCH ${consulta}
-        ORDER BY rank LIMIT ${limite}`,
+    sql`SELECT rowid FROM productos_busqueda WHERE productos_busqueda MATCH ${consulta}`,
   );
+  const { productos } = vocabularioDe(db);
+  const hallados = ids.map((id) => productos.get(id)).filter((uno) => uno !== undefined);
+  return masCercaPrimero(palabras, hallados).slice(0, limite);
+}
+
+function masCercaPrimero(palabras: readonly string[], hallados: readonly Indexado[]): number[] {
+  return hallados
+    .map(({ id, nombre }) => ({ id, lejos: distancia(palabras, nombre) }))
+    .sort((a, b) => a.lejos - b.lejos || a.id - b.id)
+    .map(({ id }) => id);
 }
 
 // --- Words with a typing error -------------------------------------------------------------------
 
+interface Indexado {
+  id: number;
+  nombre: readonly string[];
+  /** Of its name and of all the rest that it is found by, as the vocabulary numbers them. */
+  palabras: readonly number[];
+}
+
 /** Every distinct word of the catalogue, numbered, and which of them each product has. */
 interface Vocabulario {
   palabras: Map<string, number>;
-  productos: Map<number, readonly number[]>;
+  productos: Map<number, Indexado>;
   /** Products to read, or read again, before the next search. */
   cambiados: Set<number>;
   /** SQLite's count of what others wrote: a restored backup replaces everything. */
@@ -115,11 +128,10 @@ function agregarParecidos(db: Base, buscadas: readonly string[], limite: number,
   const parecidas = buscadas.map((buscada) =>
     [...palabras.keys()].map((palabra) => seParece(buscada, palabra)),
   );
-  const parecidos: number[] = [];
-  for (const [id, suyas] of productos) {
-    if (parecidas.every((vale) => suyas.some((i) => vale[i]))) parecidos.push(id);
-  }
-  for (const id of parecidos.sort((a, b) => a - b)) {
+  const parecidos = [...productos.values()].filter((suyo) =>
+    parecidas.every((vale) => suyo.palabras.some((i) => vale[i])),
+  );
+  for (const id of masCercaPrimero(buscadas, parecidos)) {
     if (ids.size >= limite) return;
     ids.add(id);
   }
@@ -164,16 +176,17 @@ function leerCambiados(db: Base, vocabulario: Vocabulario, cuantos?: number): bo
     return numero;
   };
   const ids = [...cambiados].slice(0, cuantos);
-  const textos = filas<{ id: number; texto: string }>(
+  const textos = filas<{ id: number; texto: string; nombre: string }>(
     db,
-    sql`SELECT rowid AS id, texto FROM productos_busqueda WHERE rowid IN ${conjunto(ids)}`,
+    sql`SELECT b.rowid AS id, b.texto, p.nombre FROM productos_busqueda b JOIN productos p ON p.id = b.rowid
+        WHERE b.rowid IN ${conjunto(ids)}`,
   );
   for (const id of ids) {
     productos.delete(id);
     cambiados.delete(id);
   }
-  for (const { id, texto } of textos) {
-    productos.set(id, (texto.match(/[a-z0-9]{3,}/g) ?? []).map(numerar));
+  for (const { id, texto, nombre } of textos) {
+    productos.set(id, { id, nombre: enPalabras(nombre), palabras: texto.split(' ').map(numerar) });
   }
   return ids.length > 0;
 }

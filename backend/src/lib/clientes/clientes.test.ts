@@ -24,12 +24,12 @@ test('a customer is found by number, by words in any order and by digits', () =>
 
   const buscar = (q: string) => listarClientes(db, { q }).map((c) => c.codigo);
   for (const [q, encontrados] of [
-    [' maria  gomez ', ['7', '70']],
+    [' maria  gomez ', ['70', '7']],
     ['gomez jose', ['7']],
     ['7', ['7']],
     ['70', ['70']],
     ['C-9', ['C-9']],
-    ['1045', ['10451', 'C-9', '70']],
+    ['1045', ['C-9', '10451', '70']],
     ['41555', ['C-9']],
     ['nadie', []],
   ] as const) {
@@ -37,16 +37,35 @@ test('a customer is found by number, by words in any order and by digits', () =>
   }
   // One wrong key in a word finds them too, where nobody is called so.
   for (const [q, codigos, parecidos] of [
-    ['gomes, maria', ['7', '70'], true],
+    ['gomes, maria', ['70', '7'], true],
     ['goemz mara jose', ['7'], true],
-    ['gomez', ['7', '70'], false],
+    ['gomez', ['70', '7'], false],
     ['gmez ramon', [], false],
   ] as const) {
     expect([q, buscar(q)]).toEqual([q, codigos]);
     expect(listarClientes(db, { q }).some((c) => c.parecido)).toBe(parecidos);
   }
   guardarCliente(db, 4, { nombre: 'Ana Gomez' }, AUTOR);
-  expect(buscar('gomez')).toEqual(['10451', '7', '70']);
+  expect(buscar('gomez')).toEqual(['10451', '70', '7']);
+});
+
+test('whoever is called what was typed comes first, and then those whose names begin so', () => {
+  const db = baseConDueno();
+  for (const nombre of [
+    'José Luis García',
+    'Luis García',
+    'Ana Pérez',
+    'Ana Ruiz',
+    'Mariana Ríos',
+    'Roxana R',
+  ]) {
+    agregar(db, nombre);
+  }
+  const buscar = (q: string) => listarClientes(db, { q }).map((c) => c.nombre);
+  expect(buscar('luis garcia')).toEqual(['LUIS GARCÍA', 'JOSÉ LUIS GARCÍA']);
+  expect(buscar('garcia, luis')[0]).toBe('LUIS GARCÍA');
+  expect(buscar('ana r')).toEqual(['ANA RUIZ', 'ANA PÉREZ', 'ROXANA R', 'MARIANA RÍOS']);
+  expect(listarClientes(db, { q: 'luis garcia', orden: 'nombre' })[0]?.nombre).toBe('JOSÉ LUIS GARCÍA');
 });
 
 test('the lists: their orders, the debtors and since when they owe', () => {

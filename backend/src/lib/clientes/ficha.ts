@@ -140,18 +140,26 @@ const ORDENES = new Map([
 /** The ids of the list, so that the rest is read for those that are on it alone. */
 export function elegirClientes(db: Base, filtro: FiltroClientes): number[] {
   const { id, q = '', conDeuda, celular, orden = '', limite = 500 } = filtro;
+  const [cuales, deEntrada] = q.trim() === '' ? [sql`clientes c`, NOMBRE] : masCercaPrimero(db, q);
   const condiciones = [
     sql`c.activo = 1`,
     id !== undefined && sql`c.id = ${id}`,
     celular && sql`c.celular_revisar = 1`,
-    q.trim() !== '' && sql`c.id IN ${conjunto(buscarClientes(db, q).ids)}`,
     conDeuda && sql`${SALDO} > 0`,
   ].filter((condicion) => condicion instanceof Sql);
-  const porOrden = ORDENES.get(orden) ?? (conDeuda ? sql`${SALDO} DESC, ${NOMBRE}` : NOMBRE);
+  const porOrden = ORDENES.get(orden) ?? (conDeuda ? sql`${SALDO} DESC, ${NOMBRE}` : deEntrada);
   return columna<number>(
     db,
-    sql`SELECT c.id FROM clientes c WHERE ${unir(condiciones, ' AND ')} ORDER BY ${porOrden} LIMIT ${limite}`,
+    sql`SELECT c.id FROM ${cuales} WHERE ${unir(condiciones, ' AND ')} ORDER BY ${porOrden} LIMIT ${limite}`,
   );
+}
+
+function masCercaPrimero(db: Base, q: string): [cuales: Sql, orden: Sql] {
+  const lejos = JSON.stringify(Object.fromEntries(buscarClientes(db, q).lejos));
+  return [
+    sql`json_each(${lejos}) hallado JOIN clientes c ON c.id = hallado.key`,
+    sql`hallado.value, ${NOMBRE}`,
+  ];
 }
 
 /**
