@@ -7,6 +7,7 @@ import { ajusteCliente, movimientosCliente, registrarPagoCliente } from '../lib/
 import { exportarClientes } from '../lib/clientes/exportar.ts';
 import {
   buscarParaElegir,
+  conSuDeuda,
   type FiltroClientes,
   listarClientes,
   obtenerCliente,
@@ -123,7 +124,7 @@ export function rutasClientes(db: Base): Router {
 
   r.get('/:id/historial', verFicha, (p) => historialCliente(db, id(p)));
   r.get('/:id', verFicha, (p) => ({
-    cliente: obtenerCliente(db, id(p)),
+    cliente: conSuDeuda(db, [obtenerCliente(db, id(p))])[0],
     movimientos: veCuentas(db, p) ? movimientosCliente(db, id(p)) : [],
   }));
   r.post('/:id/revisado', cambiarFicha, (p) => marcarClienteRevisado(db, id(p), autor(p)));

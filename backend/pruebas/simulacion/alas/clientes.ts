@@ -1,8 +1,11 @@
-import { sql } from '#servidor/db/sql.ts';
+import type { Base } from '#servidor/db/conexion.ts';
+import { filas, sql } from '#servidor/db/sql.ts';
 import { ajusteCliente, registrarPagoCliente } from '#servidor/lib/clientes/cuenta.ts';
+import { listarClientes } from '#servidor/lib/clientes/ficha.ts';
 import { ajustarPuntos } from '#servidor/lib/clientes/frecuentes.ts';
 import { bajaCliente, guardarCliente } from '#servidor/lib/clientes/guardar.ts';
 import { guardarAjuste } from '#servidor/lib/nucleo/ajustes.ts';
+import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala } from '../ala.ts';
 import { conVuelta } from '../conVuelta.ts';
@@ -85,6 +88,7 @@ export const CLIENTES: Ala = {
              WHERE cliente_id = c.id AND activo = 1 AND tipo = 'pago')
             <> (SELECT COALESCE(SUM(importe_centavos), 0) FROM cobros
                 WHERE ref_id = c.id AND tipo = 'fiado' AND activo = 1)`,
+    'una deuda es tan vieja como lo más viejo que no se pagó': deudasMalFechadas,
     'los puntos de una venta valen mientras vale la venta': sql`
       SELECT m.id, v.estado FROM puntos_movimientos m JOIN ventas v ON v.id = m.venta_id
       WHERE m.activo <> (v.estado = 'cerrada')`,
@@ -92,3 +96,41 @@ export const CLIENTES: Ala = {
       SELECT codigo FROM clientes WHERE activo = 1 GROUP BY UPPER(codigo) HAVING COUNT(*) > 1`,
   },
 };
+
+interface Movimiento {
+  cliente: number;
+  fecha: string;
+  importe: number;
+  venta: number | null;
+  volvioDe: number | null;
+}
+
+/** Goes through each account from its beginning, as somebody would with a notebook. */
+function deudasMalFechadas(db: Base): unknown[] {
+  const movimientos = filas<Movimiento>(
+    db,
+    sql`SELECT cliente_id AS cliente, fecha, importe_centavos AS importe, venta_id AS venta, de_venta_id AS volvioDe
+        FROM cuenta_movimientos WHERE activo = 1 ORDER BY fecha, id`,
+  );
+  const dicen = new Map(listarClientes(db, { conDeuda: true }).map((c) => [c.id, c.debeDesde]));
+  return [...agruparPor(movimientos, (m) => m.cliente)].flatMap(([cliente, suyos]) => {
+    const cargos = suyos.filter((m) => m.importe > 0).map((m) => ({ ...m }));
+    const descontar = (importe: number, de: typeof cargos) =>
+      de.reduce((queda, cargo) => {
+        const parte = Math.min(queda, cargo.importe);
+        cargo.importe -= parte;
+        return queda - parte;
+      }, importe);
+    const pagado = suyos
+      .filter((m) => m.importe < 0)
+      .map((m) =>
+        descontar(-m.importe, m.volvioDe === null ? [] : cargos.filter((c) => c.venta === m.volvioDe)),
+      );
+    descontar(
+      sumarPor(pagado, (importe) => importe),
+      cargos,
+    );
+    const desde = cargos.find((c) => c.importe > 0)?.fecha;
+    return desde === dicen.get(cliente) ? [] : [{ cliente, desde, dice: dicen.get(cliente) }];
+  });
+}

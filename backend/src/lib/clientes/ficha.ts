@@ -2,6 +2,7 @@ import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, dato, filas, filasDeCada, Sql, sql, unir } from '../../db/sql.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
 import { buscarClientes } from './busqueda.ts';
+import { debenDesde } from './deuda.ts';
 
 /** A customer as every other area reads it. Money in centavos. */
 export interface Cliente {
@@ -37,7 +38,7 @@ export interface Cliente {
   /** Created on a preseller's phone, and nobody has looked at it yet. */
   celularRevisar: boolean;
   ubicacion: { lat: number; lng: number; precision: number | null; fecha: string | null } | null;
-  /** Since when a debt stands without having been paid off. Only in lists, and of those who owe. */
+  /** The day of the oldest charge that isn't paid. Only in lists and with the account, and of those who owe. */
   debeDesde?: string;
   /** Only in a search that found nobody: the name is nearly what was typed. */
   parecido?: true;
@@ -69,10 +70,13 @@ export function obtenerCliente(db: Base, id: number): Cliente {
 }
 
 export function listarClientes(db: Base, filtro: FiltroClientes = {}): Cliente[] {
-  const clientes = buscar(db, filtro);
+  return conSuDeuda(db, buscar(db, filtro));
+}
+
+export function conSuDeuda(db: Base, clientes: readonly Cliente[]): Cliente[] {
   const desde = debenDesde(
     db,
-    clientes.filter((c) => c.saldoCentavos > 0).map((c) => c.id),
+    clientes.map((c) => c.id),
   );
   return clientes.map((c) => {
     const debeDesde = desde.get(c.id);
@@ -160,33 +164,6 @@ function masCercaPrimero(db: Base, q: string): [cuales: Sql, orden: Sql] {
     sql`json_each(${lejos}) hallado JOIN clientes c ON c.id = hallado.key`,
     sql`hallado.value, ${NOMBRE}`,
   ];
-}
-
-/**
- * A debt that was paid off and grew again counts from the movement that made it grow again. It is looked for from the
- * last one back, so that an account of many years takes as long as what is owed is old.
- */
-export function debenDesde(db: Base, ids: readonly number[]): ReadonlyMap<number, string> {
-  const movimientos = db.prepare<[number], { fecha: string; importe: number }>(
-    `SELECT fecha, importe_centavos AS importe FROM cuenta_movimientos INDEXED BY ix_cuenta_cliente
-     WHERE cliente_id = ? AND activo = 1 ORDER BY fecha DESC, id DESC`,
-  );
-  const deben = filas<{ id: number; saldo: number }>(
-    db,
-    sql`SELECT cliente_id AS id, saldo_centavos AS saldo FROM saldos
-        WHERE cliente_id IN ${conjunto(ids)} AND saldo_centavos > 0`,
-  );
-  return new Map(
-    deben.map(({ id, saldo }) => {
-      let desde = '';
-      for (const { fecha, importe } of movimientos.iterate(id)) {
-        desde = fecha;
-        saldo -= importe;
-        if (saldo <= 0) break;
-      }
-      return [id, desde];
-    }),
-  );
 }
 
 // --- The record ----------------------------------------------------------------------------------

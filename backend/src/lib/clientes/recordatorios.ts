@@ -5,7 +5,8 @@ import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, leerEntero } from '../nucleo/entrada.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
-import { debenDesde, obtenerCliente, SALDO } from './ficha.ts';
+import { debenDesde } from './deuda.ts';
+import { obtenerCliente, SALDO } from './ficha.ts';
 
 /** Whom the shop reminds of their debt, and how much is owed to it in all. */
 

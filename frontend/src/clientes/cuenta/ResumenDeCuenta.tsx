@@ -4,23 +4,19 @@ import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import { haceDias } from '#shared/formato.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { desdeQueEstuvoAlDia, extractoDe, mensajeDeExtracto } from './extracto.ts';
+import { extractoDe, mensajeDeExtracto } from './extracto.ts';
 import { palabrasDe } from './palabras.ts';
 import { VerExtracto } from './VerExtracto.tsx';
 
-type Alcance = (cuenta: readonly MovimientoCuenta[]) => number;
+/** The whole account goes back to before any instant. */
+const TODO = '';
 
-const ultimos =
-  (dias: number): Alcance =>
-  (cuenta) =>
-    cuenta.filter((m) => m.fecha >= haceDias(dias)).length;
-
-/** Each says how many of the newest movements it takes. */
-const PERIODOS: readonly { titulo: string; valor: Alcance }[] = [
-  { titulo: 'Desde que estuvo al día', valor: desdeQueEstuvoAlDia },
-  { titulo: 'Últimos 30 días', valor: ultimos(30) },
-  { titulo: 'Últimos 90 días', valor: ultimos(90) },
-  { titulo: 'Todo', valor: (cuenta) => cuenta.length },
+/** What there is to pay, or else the last month. */
+const periodosDe = ({ debeDesde }: Cliente) => [
+  ...(debeDesde ? [{ titulo: 'Lo que debe', valor: debeDesde }] : []),
+  { titulo: 'Últimos 30 días', valor: haceDias(30) },
+  { titulo: 'Últimos 90 días', valor: haceDias(90) },
+  { titulo: 'Todo', valor: TODO },
 ];
 
 interface Props {
@@ -32,8 +28,9 @@ interface Props {
 /** An account up to this moment. */
 export function ResumenDeCuenta({ cliente, movimientos, alCerrar }: Props) {
   const sesion = useSesion();
-  const [periodo, setPeriodo] = useState(() => desdeQueEstuvoAlDia);
-  const extracto = extractoDe(cliente.nombre, movimientos, periodo(movimientos));
+  const [periodos] = useState(() => periodosDe(cliente));
+  const [desde, setDesde] = useState(periodos[0]?.valor ?? TODO);
+  const extracto = extractoDe(cliente.nombre, movimientos, desde);
   const que = `el resumen de ${palabrasDe().tuCuenta} en ${sesion.comercio.nombre}`;
   return (
     <VerExtracto
@@ -43,12 +40,7 @@ export function ResumenDeCuenta({ cliente, movimientos, alCerrar }: Props) {
       mensaje={mensajeDeExtracto(extracto, que)}
       alCerrar={alCerrar}
     >
-      <Filtros
-        nombre="Período"
-        valor={periodo}
-        alCambiar={(otro) => setPeriodo(() => otro)}
-        opciones={PERIODOS}
-      />
+      <Filtros nombre="Período" valor={desde} alCambiar={setDesde} opciones={periodos} />
     </VerExtracto>
   );
 }

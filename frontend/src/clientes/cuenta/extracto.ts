@@ -13,8 +13,9 @@ export interface Extracto
   hasta: string;
 }
 
-/** The newest `cuantos` of an account, which comes newest first. */
-export function extractoDe(nombre: string, cuenta: readonly MovimientoCuenta[], cuantos: number): Extracto {
+/** What an account, which comes newest first, has since that instant. */
+export function extractoDe(nombre: string, cuenta: readonly MovimientoCuenta[], desde: string): Extracto {
+  const cuantos = cuenta.filter((m) => m.fecha >= desde).length;
   return {
     nombre,
     hasta: dentroDe(0),
@@ -22,12 +23,6 @@ export function extractoDe(nombre: string, cuenta: readonly MovimientoCuenta[], 
     movimientos: cuenta.slice(0, cuantos).reverse(),
     saldoCierreCentavos: cuenta[0]?.saldoCentavos ?? 0,
   };
-}
-
-/** How many movements explain the balance: those since the customer last owed nothing, before the newest. */
-export function desdeQueEstuvoAlDia(cuenta: readonly MovimientoCuenta[]): number {
-  const alDia = cuenta.findIndex((m, i) => i > 0 && m.saldoCentavos <= 0);
-  return alDia < 0 ? cuenta.length : alDia;
 }
 
 export function conceptoDe({ tipo, detalle }: MovimientoMes): string {

@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { cliente } from '#pruebas/clientes.ts';
+import { enElMomento } from '#pruebas/momento.ts';
+import { vender } from '#pruebas/ventas.ts';
+import { registrarPagoCliente } from './cuenta.ts';
+import { impagosDeCada } from './deuda.ts';
+
+type Hecho =
+  | { compra: number; enPagosDe?: number }
+  | { paga: number }
+  /** So much of what that purchase, by its place among them, took. */
+  | { vuelve: number; de: number };
+
+test.each<[string, [dia: number, Hecho][], [dia: number, importe: number][]]>([
+  [
+    'each month paid in the next',
+    [
+      [1, { compra: 600 }],
+      [35, { compra: 400 }],
+      [40, { paga: 600 }],
+      [66, { compra: 200 }],
+      [70, { paga: 400 }],
+    ],
+    [[66, 200]],
+  ],
+  [
+    'a part of the oldest paid',
+    [
+      [1, { compra: 600 }],
+      [35, { compra: 400 }],
+      [40, { paga: 100 }],
+    ],
+    [
+      [35, 400],
+      [1, 500],
+    ],
+  ],
+  [
+    'new goods that came back and an old debt that stayed',
+    [
+      [1, { compra: 300 }],
+      [40, { compra: 500 }],
+      [41, { vuelve: 500, de: 1 }],
+    ],
+    [[1, 300]],
+  ],
+  [
+    'some goods back of a sale that was charged in two parts',
+    [
+      [1, { compra: 300 }],
+      [40, { compra: 500, enPagosDe: 300 }],
+      [41, { vuelve: 400, de: 1 }],
+      [42, { paga: 350 }],
+    ],
+    [[40, 50]],
+  ],
+  [
+    'money in their favour that the next purchase used',
+    [
+      [1, { compra: 300 }],
+      [2, { paga: 500 }],
+      [50, { compra: 300 }],
+    ],
+    [[50, 100]],
+  ],
+])('a debt is what nobody paid: %s', (_, hechos, impagos) => {
+  enElMomento();
+  const db = baseConDueno();
+  const ana = cliente(db, 'ANA');
+  const cal = unica(producto(db, 'Cal', { precioCentavos: 1 }));
+  const compras: number[] = [];
+  const dia = (n: number) => new Date(2026, 0, n, 10);
+  for (const [cuando, hecho] of hechos) {
+    vi.setSystemTime(dia(cuando));
+    if ('paga' in hecho) {
+      registrarPagoCliente(db, TODAS, ana, { medio: 'efectivo', importeCentavos: hecho.paga }, AUTOR);
+    } else if ('vuelve' in hecho) {
+      const items = [{ varianteId: cal, cantidad: -hecho.vuelve, devuelveItemId: compras[hecho.de] }];
+      vender(db, { items, clienteId: ana, reintegro: { medio: 'cuenta' } });
+    } else {
+      const { compra, enPagosDe = compra } = hecho;
+      const pagos = [enPagosDe, compra - enPagosDe]
+        .filter((importe) => importe > 0)
+        .map((importeCentavos) => ({ medio: 'cuenta', refId: ana, importeCentavos }));
+      const venta = vender(db, { items: [{ varianteId: cal, cantidad: compra }], clienteId: ana, pagos });
+      compras.push(venta.renglones[0]?.id ?? 0);
+    }
+  }
+  expect(impagosDeCada(db, [ana]).get(ana)).toEqual(
+    impagos.map(([cuando, importeCentavos]) => ({ fecha: dia(cuando).toISOString(), importeCentavos })),
+  );
+});
