@@ -23,7 +23,7 @@ const HOJAS: readonly (readonly [nombre: string, tiene: string])[] = [
   [SIN_FACTURA, 'Día por día: cuánto se facturó, cuánto espera a ARCA y cuánto no tiene factura.'],
   ['Cobros por día', 'La plata que entró, por medio de pago.'],
   ['IVA compras', 'Las facturas A y M de tus proveedores, con el neto y el IVA.'],
-  ['Compras', 'Todas las compras, lo que falta pagar y a cuáles les faltan datos.'],
+  ['Compras', 'Todas las compras, qué se pagó al recibirlas y a cuáles les faltan datos.'],
   ['Gastos del negocio', 'Alquiler, luz, sueldos y lo demás que anotaste en Gastos.'],
   ['Gastos y retiros', 'Lo que salió de la caja y lo que se le puso.'],
 ];

@@ -4,6 +4,7 @@ import { conjunto, filas, filasDeCada, type Sql, sql } from '../../db/sql.ts';
 import { leerJson } from '../nucleo/ajustes.ts';
 import { type Campos, campos, enteroDe } from '../nucleo/entrada.ts';
 import { noEncontrado } from '../nucleo/errores.ts';
+import { pagadoPorMedio } from './pagado.ts';
 
 /** A till shift added up from the money that landed in it. */
 
@@ -80,9 +81,7 @@ export function resumenesCaja(db: Base, cuales: Sql): ResumenCaja[] {
   );
   const pagos = filasDeCada<PagosDeCaja>(
     db,
-    sql`SELECT v.caja_id AS de, p.medio, SUM(p.importe_centavos + p.recargo_centavos) AS total
-        FROM ventas v JOIN venta_pagos p ON p.venta_id = v.id
-        WHERE v.caja_id IN ${estas} AND v.estado = 'cerrada' GROUP BY v.caja_id, p.medio`,
+    pagadoPorMedio(sql`v.caja_id`, sql`v.caja_id IN ${estas} AND v.estado = 'cerrada'`),
   );
   const movimientos = filasDeCada<MovimientosDeCaja>(
     db,

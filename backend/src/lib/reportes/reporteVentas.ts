@@ -3,6 +3,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, filas, type Sql, sql } from '../../db/sql.ts';
+import { pagadoPorMedio } from '../caja/pagado.ts';
 import { salieronAdentro } from '../catalogo/vendido.ts';
 import { enUnMomento } from '../nucleo/momento.ts';
 import { enSuTurno, leerPorTandas, type Periodo } from '../nucleo/respiro.ts';
@@ -154,15 +155,13 @@ function cobrado(db: Base, periodo: Periodo, importe: Sql): Promise<number> {
 }
 
 async function porMedio(db: Base, periodo: Periodo): Promise<Reporte['porMedio']> {
-  const medios = await sumarPorTramos<Reporte['porMedio'][number]>(
+  const medios = await sumarPorTramos<{ medio: string; total: number }>(
     db,
     periodo,
-    (tramo) => sql`SELECT p.medio, SUM(p.importe_centavos + p.recargo_centavos) AS totalCentavos
-                   FROM ventas v CROSS JOIN venta_pagos p ON p.venta_id = v.id
-                   WHERE ${contadas(tramo)} GROUP BY p.medio`,
-    { por: (m) => m.medio, sumar: ['totalCentavos'] },
+    (tramo) => pagadoPorMedio(sql`NULL`, contadas(tramo)),
+    { por: (m) => m.medio, sumar: ['total'] },
   );
-  return mayores(medios, porTotal);
+  return mayores(medios, (m) => m.total).map(({ medio, total }) => ({ medio, totalCentavos: total }));
 }
 
 async function porVendedor(db: Base, periodo: Periodo): Promise<Reporte['porVendedor']> {

@@ -5,11 +5,13 @@ import { cliente } from '#pruebas/clientes.ts';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { vender } from '#pruebas/ventas.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
 import type { HojaXlsx } from '../archivos/planilla/index.ts';
-import { movimientoCaja } from '../caja/caja.ts';
+import { cerrarCaja, movimientoCaja } from '../caja/caja.ts';
 import { guardarMediosPago } from '../caja/medios.ts';
+import { resumenCaja } from '../caja/resumenCaja.ts';
 import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
 import { registrarPagoCliente } from '../clientes/cuenta.ts';
 import { crearGasto } from '../compras/gastos/guardar.ts';
@@ -100,7 +102,7 @@ async function marzo() {
   cobrar(cafe, 1, { vendedorId: beto, facturar: true });
   el('04-01T00:00');
   cobrar(cafe, 1);
-  return { db, beto, venderCafe: () => cobrar(cafe, 1, { facturar: true }), el };
+  return { db, beto, cafe, venderCafe: () => cobrar(cafe, 1, { facturar: true }), el };
 }
 
 const leer = (hojas: readonly HojaXlsx[]) =>
@@ -330,7 +332,7 @@ test('the accountant’s workbook', async () => {
         'Total del mes|||||100|21|0|0|3|0|124|',
       ],
       Compras: [
-        'Fecha|Compra N.º|Proveedor|CUIT|Comprobante|Número|Total|Pagado|Falta pagar|Datos de la factura',
+        'Fecha|Compra N.º|Proveedor|CUIT|Comprobante|Número|Total|Pagado al recibir|Fue a la cuenta|Datos de la factura',
         '2026-03-15T15:00:00.000Z|1|Distribuidora Sur||Factura A|1-77|100|40|60|Completos',
         '2026-03-15T15:00:00.000Z|2|Distribuidora Sur||||50|50|0|Sin datos',
         'Total del mes||||||150|90|60|',
@@ -348,6 +350,35 @@ test('the accountant’s workbook', async () => {
       ],
     }),
   );
+});
+
+test('what came back for a voucher and what a closing took out are in every sum', async () => {
+  const { db, cafe, el } = await marzo();
+  const items = [{ varianteId: cafe, cantidad: 1 }];
+  el('03-19T10:00');
+  const [renglon] = vender(db, { items }).renglones;
+  el('03-20T10:00');
+  vender(db, { items: [{ varianteId: cafe, cantidad: -1, devuelveItemId: renglon?.id }] });
+  cerrarCaja(db, { contadoCentavos: 500_000, dejadoCentavos: 30_000 }, AUTOR);
+
+  const { totalCentavos, porMedio } = await reporte(db, ...MARZO, false);
+  expect(porMedio.at(-1)).toEqual({ medio: 'vale', totalCentavos: -100_000 });
+  expect(sumarPor(porMedio, (m) => m.totalCentavos)).toBe(totalCentavos);
+  const caja = resumenCaja(db, 1);
+  expect(sumarPor(Object.values(caja.porMedio), (centavos) => centavos)).toBe(
+    caja.totalVendidoCentavos + caja.cobrosCentavos,
+  );
+
+  guardarAjusteContador(db, { sinFactura: true });
+  const libro = leer((await archivoContador(db, '2026-03')).hojas);
+  expect(libro['Ventas con y sin factura']?.slice(-4)).toEqual([
+    '2026-03-19|1000|0|0|1000',
+    '2026-03-20|-1000|0|0|-1000',
+    '2026-03-31|1000|0|1000|0',
+    'Total del mes|7190|3190|1000|3000',
+  ]);
+  expect(libro['Gastos y retiros']?.at(-1)).toBe('2026-03-20T13:00:00.000Z|Retiro|Cierre de caja|4700|ANA');
+  expect(libro.Resumen).toContain('Retiros de la caja|4900');
 });
 
 test('a month without anything says so on each of the accountant’s sheets', async () => {

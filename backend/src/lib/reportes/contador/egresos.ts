@@ -81,8 +81,8 @@ export function compras(db: Base, mes: PeriodoMes): Seccion {
           NUMERO,
           ...COLUMNAS_COMPROBANTE,
           importe('Total', 14, (c) => c.total),
-          importe('Pagado', 14, (c) => c.pagado),
-          importe('Falta pagar', 14, (c) => Math.max(0, c.total - c.pagado)),
+          importe('Pagado al recibir', 14, (c) => c.pagado),
+          importe('Fue a la cuenta', 14, (c) => c.total - c.pagado),
           ['Datos de la factura', 'texto', 20, (c) => estadoDeLosDatos(c.factura)],
         ],
         todas,
@@ -173,14 +173,22 @@ const NOMBRE_TIPO: Readonly<Record<string, string>> = {
   ingreso: 'Ingreso',
 };
 
-/** Dollars are listed, and added to nothing. */
+/** Dollars are listed, and added to nothing. What isn't left in the drawer at a closing is taken out too. */
 export function movimientosDeCaja(db: Base, mes: PeriodoMes): Seccion {
-  const movimientos = filas<Movimiento>(
+  const aMano = filas<Movimiento>(
     db,
     sql`SELECT m.fecha, m.tipo, m.motivo, m.moneda = 'ARS' AS enPesos, m.importe_centavos AS centavos, u.nombre AS usuario
         FROM caja_movimientos m LEFT JOIN usuarios u ON u.id = m.usuario_id
         WHERE m.activo = 1 AND ${entre(sql`m.fecha`, mes)} ORDER BY m.fecha, m.id`,
   );
+  const alCerrar = filas<Movimiento>(
+    db,
+    sql`SELECT c.cerrada AS fecha, 'retiro' AS tipo, 'Cierre de caja' AS motivo, 1 AS enPesos,
+               c.contado_centavos - c.dejado_centavos AS centavos, u.nombre AS usuario
+        FROM cajas c LEFT JOIN usuarios u ON u.id = c.usuario_cierre
+        WHERE ${entre(sql`c.cerrada`, mes)} AND c.contado_centavos > c.dejado_centavos`,
+  );
+  const movimientos = [...aMano, ...alCerrar].sort((a, b) => a.fecha.localeCompare(b.fecha));
   const suma = (tipo: string) =>
     sumaXlsx(movimientos, (m) => (m.tipo === tipo && m.enPesos ? m.centavos : 0));
   const moneda: Columna<Movimiento> = ['Moneda', 'texto', 10, (m) => (m.enPesos ? 'Pesos' : 'Dólares')];

@@ -13,12 +13,11 @@ export type Renglon = readonly [concepto: string, valor?: string | number | null
 export const sumaXlsx = <T>(registros: readonly T[], centavos: (registro: T) => number) =>
   pesosXlsx(sumarPor(registros, centavos));
 
-/** An amount, in centavos. The month's is their sum, unless it is given. */
+/** An amount, in centavos. The month's is their sum. */
 export interface Importe<T> {
   titulo: string;
   ancho: number;
   centavos(registro: T): number;
-  delMes?: number;
 }
 
 export const importe = <T>(titulo: string, ancho: number, centavos: (registro: T) => number): Importe<T> => ({
@@ -36,9 +35,7 @@ export function hojaConTotal<T>(
     'centavos' in c ? [c.titulo, 'dinero', c.ancho, (registro) => pesosXlsx(c.centavos(registro))] : c;
   const hoja = armarHoja(nombre, columnas.map(aColumna), registros);
   if (registros.length === 0) return hoja;
-  const totales = columnas.map((c) =>
-    'centavos' in c ? pesosXlsx(c.delMes ?? sumarPor(registros, c.centavos)) : null,
-  );
+  const totales = columnas.map((c) => ('centavos' in c ? sumaXlsx(registros, c.centavos) : null));
   return { ...hoja, filas: [...hoja.filas, ['Total del mes', ...totales.slice(1)]] };
 }
 

@@ -82,9 +82,8 @@ async function conYSinFactura(db: Base, mes: PeriodoMes): Promise<Seccion> {
     { por: (d) => d.dia, sumar: ['vendido', 'conFactura', 'esperando'] },
   );
   const loQueQueda = (d: DiaFacturado) => d.vendido - d.conFactura - d.esperando;
-  const sinFactura = Math.max(0, sumarPor(dias, loQueQueda));
   const esperando = sumarPor(dias, (d) => d.esperando);
-  const resumen: Renglon[] = [['Vendido sin factura', pesosXlsx(sinFactura)]];
+  const resumen: Renglon[] = [['Vendido sin factura', sumaXlsx(dias, loQueQueda)]];
   if (esperando > 0) resumen.push(['Con la factura esperando a ARCA', pesosXlsx(esperando)]);
   const hoja = hojaConTotal<DiaFacturado>(
     'Ventas con y sin factura',
@@ -93,7 +92,7 @@ async function conYSinFactura(db: Base, mes: PeriodoMes): Promise<Seccion> {
       importe('Vendido', 15, (d) => d.vendido),
       importe('Con factura', 15, (d) => d.conFactura),
       importe('Factura esperando a ARCA', 20, (d) => d.esperando),
-      { titulo: 'Sin factura', ancho: 15, centavos: (d) => Math.max(0, loQueQueda(d)), delMes: sinFactura },
+      importe('Sin factura', 15, loQueQueda),
     ],
     dias,
   );
