@@ -66,6 +66,21 @@ test.each(RUBROS_DISPONIBLES)('the model sheets of %s import without an error', 
 
 // --- Products ------------------------------------------------------------------------------------
 
+test('a pack whose cost a sheet tells keeps it, however much its units went up', async () => {
+  const c = await comercioDePrueba('kiosco');
+  const { importar } = importador(c);
+  const de = { precioCentavos: 900_000 };
+  const { varianteId } = await articulo(c.dueno, 'Lata', { ...de, costoCentavos: 100_000 });
+  const pack = { packVarianteId: varianteId, packCantidad: 6, costoCentavos: 550_000 };
+  const { id } = await articulo(c.dueno, 'Seis latas', { ...de, ...pack });
+  await importar([
+    ['Nombre', 'Costo'],
+    ['Lata', 1200],
+    ['Seis latas', 5500],
+  ]);
+  expect((await c.dueno.get(`/productos/${id}`)).cuerpo.costoCentavos).toBe(550_000);
+});
+
 test('each row of a sheet of products says what it will do, or what is wrong with it', async () => {
   const c = await comercioDePrueba('ferreteria');
   const { analizar, post } = importador(c);

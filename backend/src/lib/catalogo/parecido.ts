@@ -164,7 +164,7 @@ const UNIDADES: ReadonlyMap<string, string> = new Map(
 
 const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', 'p', 'para']);
 
-/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg, and 1/2 is one word too. */
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg, and the inches of 3/8 are one word too. */
 export const palabras = (texto: string): string[] => pedazosDe(texto).flatMap(palabrasDe);
 
 /** What stands between blanks, which no word goes across. */
@@ -180,7 +180,7 @@ const palabrasDe = (pedazo: string): string[] =>
     .replace(/(?<![a-z])cm3(?![a-z\d])/g, ' ml ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/g, ' ')
     .replace(/(?<=\d)[.,](?=\d)/g, '_')
-    .replace(/(?<=\d)\/(?=\d)/g, '__')
+    .replace(/(?<=\d)\/(?=(?:2|4|8|16|32|64)(?!\d))/g, '__')
     .split(/[^a-z\d_]+/)
     .map((palabra) => UNIDADES.get(palabra) ?? palabra)
     .filter((palabra) => palabra !== '' && !VACIAS.has(palabra));

@@ -10,6 +10,7 @@ import {
   deshacerSeguidos,
   type Seguido,
 } from '../../catalogo/cuantosHay.ts';
+import { costosPropios } from '../../catalogo/productos/costos.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
 import {
   agregarVariante,
@@ -63,6 +64,11 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
     const antes = fotosDeProductos(db, existentes);
     const ultimos = TABLAS_CON_NOMBRE.map((tabla) => ultimoId(db, tabla));
     const escrito = escribirFilas(db, elegidas, { id, archivo, autorId });
+    const conCosto = plan.flatMap(({ productoId, datos: { costo } }) =>
+      productoId !== undefined && costo !== undefined ? productoId : [],
+    );
+    for (const [id, costo] of costosPropios(db, conCosto))
+      escrito.precios.set(id, { costo, ...escrito.precios.get(id) });
     const precios = cambiarPrecios(db, escrito.precios);
 
     const creados = escrito.creados.length;

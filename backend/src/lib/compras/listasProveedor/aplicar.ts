@@ -5,7 +5,7 @@ import { esCostoDudoso } from '#shared/listas.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, conjunto, ejecutar, filas, sql, transaccion } from '../../../db/sql.ts';
-import { conLosQueSiguen } from '../../catalogo/productos/costos.ts';
+import { conLosQueSiguen, costosPropios } from '../../catalogo/productos/costos.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../../catalogo/productos/porTipo.ts';
 import {
   cambiarPrecios,
@@ -76,12 +76,10 @@ export function aplicarLista(
   return transaccion(db, () => {
     const { nombre } = proveedorValido(db, proveedorId);
     const listaId = listaImportada(db, proveedorId);
-    const { cambian, conCostoPropio } = deCorrido(cotizar(db, listaId));
+    const { cambian, propios } = deCorrido(cotizar(db, listaId));
     const nuevos = leerElegidos(elegidos, cambian);
     if (nuevos.size === 0) throw new ErrorUsuario('No elegiste nada para actualizar.');
-    for (const { productoId, costo } of conCostoPropio) {
-      nuevos.set(productoId, { costo, ...nuevos.get(productoId) });
-    }
+    for (const [id, costo] of propios) nuevos.set(id, { costo, ...nuevos.get(id) });
 
     const { antes, despues, costos, preciosDeVenta } = cambiarPrecios(db, nuevos);
     const ahora = new Date().toISOString();
@@ -122,23 +120,22 @@ interface Cotizado {
 interface Cotizacion {
   unidos: number;
   cambian: Cotizado[];
-  /** Packs and loose goods that the list names too: they don't follow what they are made of. */
-  conCostoPropio: Cotizado[];
+  /** What packs and loose goods that the list names cost until now: it says what they will. */
+  propios: ReadonlyMap<number, number>;
 }
 
 function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
-  const productos = new Map<number, Cotizado & { compuesto: 0 | 1 }>();
+  const productos = new Map<number, Cotizado>();
   let unidos = 0;
   yield* recorrer(
     (ultimo, cuantas) =>
       // A kit costs what its parts cost, whatever a list asks for the whole.
-      filas<Cotizado & { id: number; activo: 0 | 1; compuesto: 0 | 1 }>(
+      filas<Cotizado & { id: number; activo: 0 | 1 }>(
         db,
         sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
                    p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio,
                    IIF(p.es_kit, 0, ${COSTO_UNITARIO}) AS costoLista,
-                   ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista,
-                   COALESCE(p.pack_variante_id, p.suelto_de_variante_id) IS NOT NULL AS compuesto
+                   ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista
             FROM proveedor_lista_items i
             CROSS JOIN variantes v ON v.id = i.variante_id CROSS JOIN productos p ON p.id = v.producto_id
             WHERE i.lista_id = ${listaId} AND i.id > ${ultimo} ORDER BY i.id LIMIT ${cuantas}`,
@@ -155,9 +152,9 @@ function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
   const cambian = [...productos.values()].filter(
     (p) => (p.costoLista || p.costo) !== p.costo || (p.precioLista || p.precio) !== p.precio,
   );
-  const conCostoPropio = [...productos.values()].filter((p) => p.compuesto && p.costoLista);
-  const siguen = losQueSiguen(db, productos, cambian, conCostoPropio);
-  return { unidos, cambian: [...cambian, ...siguen], conCostoPropio };
+  const conCosto = [...productos.values()].flatMap((p) => (p.costoLista ? p.productoId : []));
+  const propios = costosPropios(db, conCosto);
+  return { unidos, cambian: [...cambian, ...losQueSiguen(db, productos, cambian, propios)], propios };
 }
 
 /** A kit or a pack goes on at its price while what is inside gets dearer, unless somebody sees it here. */
@@ -165,12 +162,11 @@ function losQueSiguen(
   db: Base,
   enLista: ReadonlyMap<number, Cotizado>,
   cambian: readonly Cotizado[],
-  conCostoPropio: readonly Cotizado[],
+  propios: ReadonlyMap<number, number>,
 ): Cotizado[] {
   const seguros = cambian.filter(
     (p) => p.costoLista && p.costoLista !== p.costo && !esCostoDudoso(p.costo, p.costoLista),
   );
-  const propios = conCostoPropio.map((p) => [p.productoId, p.costo] as const);
   const nuevos = seguros.map((p) => [p.productoId, p.costoLista] as const);
   const costos = siguiendoA(db, new Map([...propios, ...nuevos]));
   const otros = [...costos.keys()].filter((id) => !enLista.has(id));
