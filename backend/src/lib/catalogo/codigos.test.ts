@@ -3,6 +3,7 @@ import { AUTOR, baseConDueno, causa, producto, TODAS, unica } from '#pruebas/cat
 import { columna, dato, ejecutar, sql } from '../../db/sql.ts';
 import { obtenerOCrearProveedor } from './catalogos.ts';
 import { limpiarCodigos, ponerCodigo } from './codigos.ts';
+import { crearDesdeCaja } from './productos/desdeCaja.ts';
 import { modificarProducto } from './productos/guardar.ts';
 import { leerCodigo } from './productos/leerCodigo.ts';
 import { moverStock } from './stock.ts';
@@ -55,6 +56,20 @@ test('a scale prints 00715 for what was loaded as 715, whatever kind of code som
   const queso = producto(db, 'Queso', { unidad: 'kg', codigos: [{ codigo: '00716' }] });
   expect(leerCodigo(db, '716', TODAS).producto?.id).toBe(queso.id);
   expect(leerCodigo(db, '716', new Set()).producto).toBeNull();
+});
+
+test("a scale's label is no packet that has its number, and the till can load the one that it means", () => {
+  const db = baseConDueno();
+  producto(db, 'Arroz', { codigos: [{ codigo: '15' }] });
+  producto(db, 'Fideos', { codigos: [{ codigo: '00015' }] });
+  const leer = (codigo: string) => leerCodigo(db, codigo, TODAS).producto?.nombre;
+  expect([leer('2000015012508'), leer('15'), leer('00015')]).toEqual([undefined, 'Arroz', 'Fideos']);
+
+  // Also what it sells by the piece.
+  const nuevo = { nombre: 'Chipá', precioCentavos: 100, codigo: '00015', deBalanza: true };
+  const { id } = crearDesdeCaja(db, nuevo, AUTOR, TODAS);
+  expect([leer('2000015012508'), leer('15'), leer('00015')]).toEqual(['Chipá', 'Arroz', 'Fideos']);
+  expect(crearDesdeCaja(db, nuevo, AUTOR, TODAS).id).toBe(id);
 });
 
 test('a code says a size only where it is of that size alone', () => {

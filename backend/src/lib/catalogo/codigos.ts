@@ -10,7 +10,7 @@ import {
 } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { consultaDelSiguiente, type Numerada } from '../../db/numeracion.ts';
-import { conjunto, dato, ejecutar, fila, nombre, Sql, sql } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, fila, lista, nombre, Sql, sql } from '../../db/sql.ts';
 import { leerAjuste } from '../nucleo/ajustes.ts';
 import { campos } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
@@ -23,6 +23,7 @@ export interface Codigo {
 }
 
 export const ALFABETO_CODIGO = /^[A-Za-z0-9._-]{1,40}$/;
+const LARGO_MAXIMO = 40;
 
 /** The codes of a request, each one once. */
 export function limpiarCodigos(valor: unknown, funciones: ReadonlySet<Funcion>): Codigo[] {
@@ -61,14 +62,38 @@ interface PortadorDelCodigo {
   activo: 0 | 1;
 }
 
+const PORTADOR = sql`
+  SELECT p.id AS productoId, ${VARIANTE_DICHA} AS varianteId, p.nombre, p.activo
+  FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id`;
+
 /** The one product that has the code, and the size that it says. A switched-off product keeps its codes. */
 export function quienTieneElCodigo(db: Base, codigo: string): PortadorDelCodigo | undefined {
+  return fila<PortadorDelCodigo>(db, sql`${PORTADOR} WHERE c.codigo = ${codigo} AND c.activo = 1`);
+}
+
+/**
+ * The same for the article number on a scale's label. Only what is sold by weight is meant, or what has that number as
+ * the scale's: the shop's own 15 may be a packet of rice.
+ */
+export function quienEsEnLaBalanza(db: Base, numero: string): PortadorDelCodigo | undefined {
   return fila<PortadorDelCodigo>(
     db,
-    sql`SELECT p.id AS productoId, ${VARIANTE_DICHA} AS varianteId, p.nombre, p.activo
-        FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE c.codigo = ${codigo} AND c.activo = 1`,
+    sql`${PORTADOR}
+        WHERE c.codigo IN (${lista(conOtrosCeros(numero))}) AND c.activo = 1 AND (c.tipo = 'balanza' OR p.unidad = 'kg')
+        ORDER BY p.activo DESC, c.tipo = 'balanza' DESC, c.codigo = ${numero} DESC, c.id LIMIT 1`,
   );
+}
+
+/** How a new article of the scale keeps its number, where another product has that as its code. */
+export function numeroLibre(db: Base, numero: string): string {
+  return conOtrosCeros(numero).find((codigo) => !quienTieneElCodigo(db, codigo)) ?? numero;
+}
+
+/** Scales print "00715" for the article that somebody loaded as 715, or the other way round. */
+function conOtrosCeros(numero: string): string[] {
+  const sinCeros = numero.replace(/^0+/, '');
+  const delLargo = (_: unknown, i: number) => sinCeros.padStart(i + 1, '0');
+  return [...new Set([numero, ...Array.from({ length: LARGO_MAXIMO }, delLargo)])];
 }
 
 /**

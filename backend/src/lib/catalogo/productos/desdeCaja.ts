@@ -4,7 +4,13 @@ import { esUnidad } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql, transaccion } from '../../../db/sql.ts';
 import { leerEntero } from '../../nucleo/entrada.ts';
-import { ALFABETO_CODIGO, leerEtiquetaBalanza, quienTieneElCodigo } from '../codigos.ts';
+import {
+  ALFABETO_CODIGO,
+  leerEtiquetaBalanza,
+  numeroLibre,
+  quienEsEnLaBalanza,
+  quienTieneElCodigo,
+} from '../codigos.ts';
 import { borradosAdentro } from './adentro.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
@@ -13,6 +19,8 @@ import { cambiarActivo, crearProducto, modificarProducto } from './guardar.ts';
 export interface DatosDesdeCaja {
   /** What was scanned or typed, and the catalogue doesn't know. */
   codigo?: unknown;
+  /** The code is the number that the article has in the weighing scale. */
+  deBalanza?: unknown;
   nombre?: unknown;
   precioCentavos?: unknown;
   categoria?: unknown;
@@ -29,7 +37,9 @@ export function crearDesdeCaja(
   funciones: Funciones,
 ): FichaProducto {
   const codigo = leerCodigo(db, datos.codigo, funciones);
-  const conocido = codigo === undefined ? undefined : quienTieneElCodigo(db, codigo);
+  const deBalanza = datos.deBalanza === true;
+  const quienLoTiene = deBalanza ? quienEsEnLaBalanza : quienTieneElCodigo;
+  const conocido = codigo === undefined ? undefined : quienLoTiene(db, codigo);
   if (conocido?.activo) return obtenerProducto(db, conocido.productoId);
 
   const nombre = texto(datos.nombre).trim();
@@ -44,7 +54,7 @@ export function crearDesdeCaja(
             precioCentavos,
             controlaStock: false,
             alPaso: true,
-            codigos: codigo === undefined ? [] : [{ codigo }],
+            codigos: codigo === undefined ? [] : [deBalanza ? enLaBalanza(db, codigo) : { codigo }],
             categoriaNueva: datos.categoria,
             unidad: esUnidad(datos.unidad) ? datos.unidad : 'u',
           },
@@ -55,6 +65,8 @@ export function crearDesdeCaja(
     return obtenerProducto(db, id);
   });
 }
+
+const enLaBalanza = (db: Base, numero: string) => ({ codigo: numeroLibre(db, numero), tipo: 'balanza' });
 
 /** Of what the cashier entered, only what can be the code of a package: no word, and no label of the scale. */
 function leerCodigo(db: Base, valor: unknown, funciones: Funciones): string | undefined {

@@ -1,9 +1,8 @@
 import type { Funcion } from '#shared/funciones.ts';
 import type { LecturaBalanza } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { fila, lista, sql } from '../../../db/sql.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
-import { leerEtiquetaBalanza, quienTieneElCodigo, VARIANTE_DICHA } from '../codigos.ts';
+import { leerEtiquetaBalanza, quienEsEnLaBalanza, quienTieneElCodigo } from '../codigos.ts';
 import { type FichaProducto, obtenerProducto } from './ficha.ts';
 
 /** What a code says. Whoever takes codes goes by this; where the size is missing, a person is asked. */
@@ -31,27 +30,15 @@ export function leerCodigo(db: Base, codigo: string, funciones: ReadonlySet<Func
 /** Of a scanned or typed code, among the products on sale: the article of a scale's label first, then the whole code. */
 export function queDice(db: Base, codigo: string, funciones = funcionesActivas(db)): Dicho | undefined {
   const balanza = leerEtiquetaBalanza(db, codigo, funciones);
-  // Typed by hand it is shorter than any barcode.
-  const tecleado = funciones.has('balanza') && /^\d{1,7}$/.test(codigo) ? codigo : undefined;
-  const numero = balanza?.codigoArticulo ?? tecleado;
-  const numerado = numero && (enVenta(db, numero) ?? sinSusCeros(db, numero));
-  return numerado ? { ...numerado, balanza } : enVenta(db, codigo);
-}
-
-function enVenta(db: Base, codigo: string): Dicho | undefined {
-  const portador = quienTieneElCodigo(db, codigo);
-  return portador?.activo ? { productoId: portador.productoId, varianteId: portador.varianteId } : undefined;
-}
-
-/** Scales print "00715" for the article that somebody loaded as 715, or the other way round. */
-function sinSusCeros(db: Base, codigoArticulo: string): Dicho | undefined {
-  const sinCeros = codigoArticulo.replace(/^0+/, '');
-  const conCeros = Array.from({ length: 41 - sinCeros.length }, (_, ceros) => '0'.repeat(ceros) + sinCeros);
-  return fila<Dicho>(
-    db,
-    sql`SELECT p.id AS productoId, ${VARIANTE_DICHA} AS varianteId
-        FROM codigos c JOIN variantes v ON v.id = c.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE c.activo = 1 AND c.codigo IN (${lista(conCeros)}) AND p.activo = 1
-        ORDER BY c.tipo = 'balanza' DESC, c.id LIMIT 1`,
+  const pesado = balanza && enVenta(quienEsEnLaBalanza(db, balanza.codigoArticulo));
+  if (pesado) return { ...pesado, balanza };
+  // A number of the scale that is typed by hand is shorter than any barcode.
+  const tecleado = funciones.has('balanza') && /^\d{1,7}$/.test(codigo);
+  return (
+    enVenta(quienTieneElCodigo(db, codigo)) ??
+    (tecleado ? enVenta(quienEsEnLaBalanza(db, codigo)) : undefined)
   );
 }
+
+const enVenta = (portador: ReturnType<typeof quienTieneElCodigo>): Dicho | undefined =>
+  portador?.activo ? { productoId: portador.productoId, varianteId: portador.varianteId } : undefined;

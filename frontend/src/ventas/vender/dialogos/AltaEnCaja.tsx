@@ -47,7 +47,8 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, cantidad = 1, alRespond
   const tipicos =
     useConsulta<ArticuloTipico[]>('/productos/tipicos', { q: nombre }, { conservar: true }).data ?? [];
   const cobrarSiYaLoPidio = useEfectivoJusto();
-  const crear = useAccion((api) => api.post<FichaProducto>('/productos/desde-caja', { ...f.datos, codigo }), {
+  const datos = { ...f.datos, codigo, deBalanza: articuloDeBalanza !== undefined };
+  const crear = useAccion((api) => api.post<FichaProducto>('/productos/desde-caja', datos), {
     enFormulario: true,
     alTerminar(producto) {
       alResponder(producto);
