@@ -147,3 +147,32 @@ test('a bike is received with Enter alone, from somebody new and when it comes b
   await pulsar('Enter');
   await enCampo('Qué pide el cliente');
 });
+
+test('of two bikes on one line, whoever takes one back says which', async () => {
+  const comercio = await comercioConPantallas('bicicleteria');
+  const { dueno } = comercio;
+  const { id: varianteId } = await cargar(dueno, 'Bici rodado 29', 500_000, '7790001000019');
+  const { id: productoId } = (await dueno.get('/productos?q=rodado')).cuerpo.productos[0];
+  await dueno.put(`/bicis/producto/${productoId}`, { modo: 'cuadro' });
+  const bicis = ['QB1', 'QB2', 'QB3'].map((cuadro) => ({ varianteId, cuadro }));
+  await dueno.post('/ventas', { items: [{ varianteId, cantidad: 3 }], bicis });
+  const { pagina, pulsar, teclear, escanear, barreras } = await puestoDe(comercio, dueno, '/ventas/1');
+  const { dialogo, registrada } = mirarMostrador(pagina);
+  await dialogo(/^Venta N/);
+  await pagina.getByRole('button', { name: /Cambio o devolución/ }).waitFor();
+  await pulsar('F4');
+  await dialogo(/¿Qué vuelve de la venta/);
+  await teclear('2\n');
+  await dice(pagina.locator('[aria-label=Cobro]').getByLabel('A favor del cliente')).toContain('1.000.000');
+  await pulsar('Enter');
+  await dialogo('¿Cuál es la que vuelve?');
+  expect(await barreras()).toEqual([]);
+  await escanear('qb1');
+  await pulsar('Enter');
+  await pagina.getByRole('radio', { name: 'QB1' }).waitFor({ state: 'detached' });
+  await pulsar('ArrowDown', 'Enter');
+  await dialogo('¿Cómo se lo devolvés?');
+  await pulsar('e', 'Enter');
+  await registrada(2);
+  expect((await dueno.get('/bicis/vendidas')).cuerpo).toMatchObject([{ cuadro: 'QB2' }]);
+});

@@ -70,6 +70,48 @@ test('the frame numbers of a variant go to its bikes in turn, and follow the sal
   expect(await cuadros()).toEqual([null, 'Z9', 'AB 12 C']);
   await anular(vuelta.cuerpo.id);
   expect(await cuadros()).toHaveLength(4);
+
+  // The one that somebody says comes back.
+  const suyas = await leer(`/vendidas?ventaItemId=${devuelveItemId}`);
+  expect(suyas).toMatchObject([{ cuadro: null }, { cuadro: 'AB 12 C' }]);
+  const esa = await dueno.post('/ventas', {
+    items: [{ varianteId, cantidad: -1, devuelveItemId }],
+    bicis: [{ biciId: suyas[1].id }],
+  });
+  expect(await cuadros()).toEqual([null, 'Z9', null]);
+  const sinVolver = await anular(esa.cuerpo.id);
+  await dueno.post('/ventas', {
+    items: [{ varianteId, cantidad: -1, devuelveItemId }],
+    bicis: [{ biciId: suyas[0].id }],
+  });
+  expect(await cuadros()).toEqual([null, 'Z9', 'AB 12 C']);
+  await dueno.deshacer(sinVolver.cambio);
+  expect(await cuadros()).toEqual([null, 'Z9']);
+});
+
+test('marking an article as a bike brings the sales that it had', async () => {
+  const { db, dueno, clienteId, leer, anular } = await bicicleteria();
+  const { cuerpo: playera } = await dueno.post('/productos/desde-caja', {
+    nombre: 'Playera',
+    precioCentavos: 70,
+  });
+  const items = [{ varianteId: unica(playera), cantidad: 2 }];
+  vender(db, { items, clienteId }, { fecha: haceDias(40) });
+  const anulada = await anular(vender(db, { items }).id);
+  const bicis = async () => (await leer('/vendidas')).map((b: { estadoService: string }) => b.estadoService);
+  expect(await bicis()).toEqual([]);
+
+  const marcada = await dueno.put(`/bicis/producto/${playera.id}`, { modo: 'cuadro' });
+  expect(await bicis()).toEqual(['avisar', 'avisar']);
+  expect(await leer('/resumen')).toEqual({ servicePorAvisar: 2, sinCuadro: 2 });
+  await dueno.deshacer(anulada.cambio);
+  expect(await bicis()).toEqual(['falta', 'falta', 'avisar', 'avisar']);
+  const [, , , primera] = await leer('/vendidas');
+  await dueno.put(`/bicis/vendidas/${primera.id}/cuadro`, { cuadro: 'p1' });
+  await dueno.deshacer(marcada.cambio);
+  expect(await leer('/vendidas')).toMatchObject([{ cuadro: 'P1' }]);
+  await dueno.put(`/bicis/producto/${playera.id}`, { modo: 'si' });
+  expect(await bicis()).toHaveLength(4);
 });
 
 test('the free service is told within its window, and limits hide no bike', async () => {

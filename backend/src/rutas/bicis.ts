@@ -44,7 +44,13 @@ export function rutasBicis(db: Base): Router {
     modo: guardarModoBici(db, articulo(p), datos(p).modo, autor(p)),
   }));
   r.post('/en-venta', ...vender, (p) => bicisEnVenta(db, idsDe(datos(p).varianteIds)));
-  r.get('/vendidas', ...ver, (p) => listarBicis(db, { ...buscado(p), filtro: texto(p.query.filtro) }));
+  r.get('/vendidas', ...ver, (p) =>
+    listarBicis(db, {
+      ...buscado(p),
+      filtro: texto(p.query.filtro),
+      ventaItemId: idDe(p.query.ventaItemId),
+    }),
+  );
   r.get('/resumen', ...ver, () => resumenBicis(db));
   r.put('/vendidas/:id/cuadro', ...ver, (p) => guardarCuadro(db, bici(p), datos(p).cuadro, autor(p)));
   r.post('/vendidas/:id/service', ...ver, (p) => marcarService(db, bici(p), datos(p).que));

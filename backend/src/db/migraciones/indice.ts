@@ -79,6 +79,7 @@ import { m077 } from './m077-descuentos-en-cadena.ts';
 import { m078 } from './m078-de-que-lote.ts';
 import { m079 } from './m079-formato-por-titulos.ts';
 import { m080 } from './m080-medidas-en-la-busqueda.ts';
+import { m081 } from './m081-que-bici-volvio.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -162,4 +163,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m078,
   m079,
   m080,
+  m081,
 ];

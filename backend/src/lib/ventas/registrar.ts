@@ -96,7 +96,7 @@ export function registrarVenta(
     if (funciones.has('envases') && venta.clienteId !== null) {
       vecinos.envases.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);
     }
-    if (funciones.has('bicis')) vecinos.bicis.bicisDeVenta(db, venta.id, venta.clienteId, entrada.bicis);
+    if (funciones.has('bicis')) vecinos.bicis.bicisDeVenta(db, venta.id, entrada.bicis);
     if (funciones.has('clientes_frecuentes')) sumarPuntos(v, venta, totales, renglones, beneficio, pagos);
     if (totales.total < 0) reintegrar(v, venta, reintegro, forma);
     facturar(v, venta, renglones);

@@ -58,7 +58,7 @@ interface Areas {
     abonosAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
   };
   bicis: {
-    bicisDeVenta(db: Base, ventaId: number, clienteId: number | null, cuadros: unknown): void;
+    bicisDeVenta(db: Base, ventaId: number, indicadas: unknown): void;
     bicisAlAnular(db: Base, ventaId: number, reaplicar: boolean): void;
   };
   usadas: {

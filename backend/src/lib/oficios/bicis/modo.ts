@@ -2,8 +2,9 @@ import { type ModoBici, modoBiciDe } from '#shared/bicis.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { campos } from '../../nucleo/entrada.ts';
+import { campos, idDe } from '../../nucleo/entrada.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
+import { anotarYaVendidas } from './vendidas.ts';
 
 /** Which products are bikes. */
 
@@ -37,7 +38,7 @@ export function guardarModoBici(
 }
 
 export const deshacerModoBici: Deshacedor = (db, { antes, entidadId }) => {
-  escribir(db, entidadId, modoBiciDe(campos(antes).modo));
+  escribir(db, idDe(entidadId), modoBiciDe(campos(antes).modo));
   return undefined;
 };
 
@@ -73,9 +74,10 @@ function obtener(db: Base, productoId: number): { nombre: string; bici: string |
   return producto;
 }
 
-function escribir(db: Base, productoId: number | null, modo: ModoBici | null): void {
+function escribir(db: Base, productoId: number, modo: ModoBici | null): void {
   ejecutar(
     db,
     sql`UPDATE productos SET bici = ${modo}, actualizado = ${new Date().toISOString()} WHERE id = ${productoId}`,
   );
+  if (modo) anotarYaVendidas(db, productoId);
 }

@@ -30,7 +30,7 @@ import {
 } from '../../../db/sql.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { contiene } from '../../nucleo/comparar.ts';
-import { campos, idDe, listaDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { enTandas } from '../../nucleo/respiro.ts';
 import { devueltoDe } from '../../ventas/renglones.ts';
@@ -58,29 +58,58 @@ export interface BiciVendida {
   estadoService: EstadoService;
 }
 
-/** `cuadros` is the sale's list of {varianteId, cuadro}, one for each unit. What it lacks is written down later. */
-export function bicisDeVenta(db: Base, ventaId: number, clienteId: number | null, cuadros: unknown): void {
-  const colas = agruparPor(listaDe(cuadros), (c) => idDe(c.varianteId));
+/**
+ * `indicadas` is the sale's list: {varianteId, cuadro} for each unit that goes out, and {biciId} for one that comes back.
+ * A frame number that it lacks is written down later.
+ */
+export function bicisDeVenta(db: Base, ventaId: number, indicadas: unknown): void {
+  const lista = listaDe(indicadas);
+  const salen = lista.filter((b) => b.biciId === undefined);
+  anotar(
+    db,
+    sql`i.venta_id = ${ventaId}`,
+    agruparPor(salen, (b) => idDe(b.varianteId)),
+  );
+  ejecutar(
+    db,
+    sql`UPDATE bicis_vendidas AS b SET volvio_item_id = i.id FROM venta_items i
+        WHERE b.id IN ${conjunto(lista.map((b) => idDe(b.biciId)))}
+          AND i.venta_id = ${ventaId} AND i.devuelve_item_id = b.venta_item_id`,
+  );
+}
+
+/** What was sold of a product before anybody said that it is a bike. */
+export function anotarYaVendidas(db: Base, productoId: number): void {
+  const sinAnotar = sql`NOT EXISTS (SELECT 1 FROM bicis_vendidas WHERE venta_item_id = i.id)`;
+  anotar(db, sql`i.producto_id = ${productoId} AND ${sinAnotar}`);
+}
+
+/** The bikes of the sold lines `i`. `cuadros` has, for each variant, what was said of each unit. */
+function anotar(db: Base, cuales: Sql, cuadros: ReadonlyMap<number, Campos[]> = new Map()): void {
   const renglones = filas<{ id: number; varianteId: number; cantidad: number; modo: ModoBici }>(
     db,
     sql`SELECT i.id, i.variante_id AS varianteId, i.cantidad, p.bici AS modo
         FROM venta_items i JOIN productos p ON p.id = i.producto_id
-        WHERE i.venta_id = ${ventaId} AND i.cantidad > 0 AND p.bici IN ('si', 'cuadro') ORDER BY i.id`,
+        WHERE ${cuales} AND i.cantidad > 0 AND p.bici IN ('si', 'cuadro') ORDER BY i.id`,
+  );
+  const bicis = renglones.flatMap(({ id, varianteId, cantidad, modo }) =>
+    Array.from({ length: bicisDelRenglon(cantidad) }, () => ({
+      id,
+      conCuadro: modo === 'cuadro' ? 1 : 0,
+      cuadro: modo === 'cuadro' ? numeroDeCuadro(cuadros.get(varianteId)?.shift()?.cuadro) : null,
+    })),
   );
   const ahora = new Date().toISOString();
-  for (const { id, varianteId, cantidad, modo } of renglones) {
-    for (let unidad = 0; unidad < bicisDelRenglon(cantidad); unidad++) {
-      const cuadro = modo === 'cuadro' ? numeroDeCuadro(colas.get(varianteId)?.shift()?.cuadro) : null;
-      ejecutar(
-        db,
-        sql`INSERT INTO bicis_vendidas (venta_id, venta_item_id, producto_id, variante_id, articulo, con_cuadro,
-                                        cuadro, cliente_id, fecha, creado, actualizado)
-            SELECT v.id, i.id, i.producto_id, i.variante_id, i.nombre, ${modo === 'cuadro' ? 1 : 0},
-                   ${cuadro}, ${clienteId}, v.fecha, ${ahora}, ${ahora}
-            FROM venta_items i JOIN ventas v ON v.id = i.venta_id WHERE i.id = ${id}`,
-      );
-    }
-  }
+  ejecutar(
+    db,
+    sql`INSERT INTO bicis_vendidas (venta_id, venta_item_id, producto_id, variante_id, articulo, con_cuadro,
+                                    cuadro, cliente_id, fecha, activo, creado, actualizado)
+        SELECT v.id, i.id, i.producto_id, i.variante_id, i.nombre, b.value ->> 'conCuadro', b.value ->> 'cuadro',
+               v.cliente_id, v.fecha, v.estado = 'cerrada', ${ahora}, ${ahora}
+        FROM json_each(${JSON.stringify(bicis)}) b
+        CROSS JOIN venta_items i ON i.id = b.value ->> 'id' CROSS JOIN ventas v ON v.id = i.venta_id
+        ORDER BY b.key`,
+  );
 }
 
 export function bicisAlAnular(db: Base, ventaId: number, reaplicar: boolean): void {
@@ -97,17 +126,20 @@ interface FiltroBicis {
   /** `sin_cuadro` or `avisar`. */
   filtro?: string;
   clienteId?: number;
+  /** The line of the sale that they left in. */
+  ventaItemId?: number;
 }
 
 /** The newest that match, out of every bike ever sold. */
 export async function listarBicis(
   db: Base,
-  { q = '', filtro, clienteId }: FiltroBicis = {},
+  { q = '', filtro, clienteId, ventaItemId }: FiltroBicis = {},
 ): Promise<BiciVendida[]> {
   const buscado = normalizarBusqueda(normalizarEspacios(q));
   const condiciones = [
     SIGUE_VENDIDA,
     ...(clienteId ? [sql`b.cliente_id = ${clienteId}`] : []),
+    ...(ventaItemId ? [sql`b.venta_item_id = ${ventaItemId}`] : []),
     ...(filtro === 'sin_cuadro' ? [SIN_CUADRO] : []),
     ...(filtro === 'avisar' ? [porAvisar(db)] : []),
   ];
@@ -187,9 +219,21 @@ export function estadoService(
   return { estado: hoy >= desde && bici.clienteId !== null ? 'avisar' : 'falta', desde };
 }
 
-/** Of several in one line nobody says which came back, so the last ones did. */
+/** Whether somebody said that the bike came back in a sale that stands. */
+const dicenQueVolvio = (volvioItemId: Sql) => sql`
+  EXISTS (SELECT 1 FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
+          WHERE d.id = ${volvioItemId} AND dv.estado = 'cerrada')`;
+
+/**
+ * Of several in one line, those came back of which somebody said so, and then the last ones. An article that turned out
+ * to be no bike leaves those that somebody has written something about.
+ */
 const SIGUE_VENDIDA = sql`b.activo = 1 AND ${devueltoDe(sql`b.venta_item_id`)} <
-  (SELECT COUNT(*) FROM bicis_vendidas o WHERE o.venta_item_id = b.venta_item_id AND o.activo = 1 AND o.id >= b.id)`;
+  (SELECT COUNT(*) FROM bicis_vendidas o
+   WHERE o.venta_item_id = b.venta_item_id AND o.activo = 1
+     AND (${dicenQueVolvio(sql`o.volvio_item_id`)}, o.id) >= (${dicenQueVolvio(sql`b.volvio_item_id`)}, b.id))
+  AND (COALESCE(b.cuadro, b.service_avisado, b.service_hecho) IS NOT NULL
+       OR EXISTS (SELECT 1 FROM productos WHERE id = b.producto_id AND bici IN ('si', 'cuadro')))`;
 
 const SIN_CUADRO = sql`b.con_cuadro = 1 AND COALESCE(b.cuadro, '') = ''`;
 
