@@ -117,6 +117,44 @@ test('by keyboard: an order over the limit, a shortage, and a route with a full,
   expect([1, 2, 3].map((id) => pedido(id).estado)).toEqual(['parcial', 'preparado', 'entregado']);
 });
 
+test('an order under another customer stays with whoever took it, and asks for what the stock lacks', async () => {
+  const comercio = await comercioConPantallas('distribuidora');
+  const { db, dueno } = comercio;
+  const { cerveza, queso, pedir, pedido } = mayorista(db);
+  await dueno.post('/clientes', { nombre: 'Bar Sur' });
+  const caro = (await dueno.post('/usuarios', { nombre: 'Caro Sosa', pin: '4455', permisos: {} })).cuerpo.id;
+  pedir({
+    preventistaId: caro,
+    items: [
+      { varianteId: cerveza, cantidad: 10 },
+      { varianteId: queso, cantidad: 26 },
+    ],
+  });
+
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/pedidos/1');
+  const dialogo = pagina.getByRole('dialog').last();
+  await dice(dialogo).toContain('Queso: pide 26, hay 20');
+  await pagina.getByRole('button', { name: 'Cambiar' }).click();
+  await dice(dialogo).toContain('Cambiar el pedido N.º 1');
+  await pulsar('F9', 'Control+a');
+  await teclear('bar');
+  await pulsar('Enter', 'Control+Enter');
+  await expect.poll(() => pedido(1).cliente).toBe('BAR SUR');
+  expect(pedido(1).preventista).toBe('CARO SOSA');
+
+  await pulsar('p');
+  await dice(dialogo).toContain('No alcanza el stock: decí cuánto se preparó en 1 renglón');
+  await dice(dialogo).toContain('pidió 26 kg · hay 20');
+  // It asks before it takes a whole order for found.
+  await pulsar('Control+Enter');
+  expect(pedido(1).estado).toBe('armar');
+  await teclear('20');
+  await dice(dialogo).toContain('Faltó algo en 1 renglón');
+  await pulsar('Control+Enter');
+  await expect.poll(() => pedido(1).estado).toBe('preparado');
+  expect(pedido(1).totalCentavos).toBe(110_000);
+});
+
 test("what a driver delivered after all, once its stop's till was closed, is delivered and charged once", async () => {
   const comercio = await comercioConPantallas('distribuidora');
   const { db, dueno } = comercio;

@@ -109,7 +109,9 @@ export function FormularioPedido({
   function elegir(elegido: Cliente | null): void {
     f.cambiar({ cliente: elegido });
     if (!elegido || elegido.id === cliente?.id) return;
-    f.cambiar({ preventistaId: String(personas.find((p) => p.id === elegido.preventistaId)?.id ?? '') });
+    // Whoever took an order stays with it.
+    if (!pedido)
+      f.cambiar({ preventistaId: String(personas.find((p) => p.id === elegido.preventistaId)?.id ?? '') });
     ponerLista(listas.find((lista) => lista.id === elegido.listaId)?.id ?? null);
   }
 

@@ -3,6 +3,8 @@ import { IconSearch } from '@tabler/icons-react';
 import { useQuery } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
+import type { ParaArmar } from '#servidor/lib/distribucion/pedidos/preparar.ts';
+import { formatearNumero, juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { coincide } from '@/nucleo/componentes/Barra.tsx';
@@ -21,7 +23,7 @@ interface Props {
   alCerrar(): void;
 }
 
-/** Everything counts as found, but for what somebody types. */
+/** Everything counts as found, but for what somebody types; where the stock says otherwise, they are asked. */
 export function Preparar({ ids, alPreparar, alCerrar }: Props) {
   const consulta = useQuery({
     queryKey: ['preparar', ids],
@@ -41,7 +43,9 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
       alCerrar();
     },
   });
-  const conFaltas = consulta.data?.filter((r) => (preparado[r.id] ?? r.maximo) < r.maximo).length ?? 0;
+  const renglones = consulta.data ?? [];
+  const sinDecir = renglones.filter((r) => r.siNo === null && preparado[r.id] === undefined).length;
+  const conFaltas = renglones.filter((r) => (preparado[r.id] ?? r.maximo) < r.maximo).length;
   return (
     <Panel
       titulo={`Preparar ${formatearCuantos(ids.length, 'pedido')}`}
@@ -50,11 +54,15 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
       alCerrar={alCerrar}
       enviar={{ texto: 'Marcar preparado', ...preparar }}
       pie={
-        <Text size="sm" mr="auto" c={conFaltas ? 'orange' : 'dimmed'} role="status">
-          {conFaltas
-            ? `Faltó algo en ${conFaltas === 1 ? '1 renglón' : `${conFaltas} renglones`}`
-            : 'No faltó nada'}
-        </Text>
+        consulta.data && (
+          <Text size="sm" mr="auto" c={sinDecir || conFaltas ? 'orange' : 'dimmed'} role="status">
+            {sinDecir
+              ? `No alcanza el stock: decí cuánto se preparó en ${enRenglones(sinDecir)}`
+              : conFaltas
+                ? `Faltó algo en ${enRenglones(conFaltas)}`
+                : 'No faltó nada'}
+          </Text>
+        )
       }
     >
       <TextInput
@@ -73,12 +81,13 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
       />
       <Cargado consulta={consulta}>
         {(renglones) => {
+          const dudosos = renglones.filter((r) => r.siNo === null);
           const buscados = renglones.filter((r) => coincide(buscado, r.nombre, r.de));
           return (
             <>
               <Partes
                 titulo="Se preparó"
-                partes={buscados.slice(0, A_LA_VISTA)}
+                partes={[...new Set([...dudosos, ...buscados.slice(0, A_LA_VISTA)])]}
                 valor={preparado}
                 alCambiar={setPreparado}
                 alTerminar={() => {
@@ -99,21 +108,30 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
   );
 }
 
+const enRenglones = (cuantos: number) => (cuantos === 1 ? '1 renglón' : `${cuantos} renglones`);
+
 /** One order after another: a burst of hundreds would keep the till waiting. */
 async function leerRenglones(ids: readonly number[]) {
   const pedidos: Pedido[] = [];
   for (const id of ids) pedidos.push(await api.get<Pedido>(`/pedidos/${id}`));
+  const articulos = await api.get<ParaArmar[]>('/pedidos/armado', { ids });
+  const queHay = new Map(articulos.map((a) => [a.varianteId, a.soloHay]));
   return pedidos.flatMap(({ numero, cliente, items }) =>
-    items.map(({ id, nombre, unidad, cantidad }) => {
+    items.map(({ id, varianteId, nombre, unidad, cantidad, bulto }) => {
       const de = `N.º ${numero} · ${cliente}`;
+      const soloHay = queHay.get(bulto?.varianteId ?? varianteId) ?? null;
       return {
         id,
         nombre,
         unidad,
         de,
-        detalle: `${de} · pidió ${formatearCantidad(cantidad, unidad)}`,
+        detalle: juntar(
+          de,
+          `pidió ${formatearCantidad(cantidad, unidad)}`,
+          soloHay !== null && `hay ${formatearNumero(soloHay)}`,
+        ),
         maximo: cantidad,
-        siNo: cantidad,
+        siNo: soloHay === null ? cantidad : null,
       };
     }),
   );

@@ -14,8 +14,8 @@ interface Parte {
   detalle: ReactNode;
   unidad: Unidad;
   maximo: number;
-  /** What an empty field stands for. */
-  siNo: number;
+  /** What an empty field stands for; null where somebody has to say it. */
+  siNo: number | null;
 }
 
 interface Props {
@@ -55,7 +55,8 @@ export function Partes({ titulo, partes, valor, alCambiar, alTerminar }: Props) 
           <CampoCantidad
             w="7rem"
             aria-label={`${titulo} de ${nombre}`}
-            placeholder={String(siNo).replace('.', ',')}
+            required={siNo === null}
+            placeholder={siNo === null ? undefined : String(siNo).replace('.', ',')}
             unidad={unidad}
             valor={valor[id] ?? null}
             error={(valor[id] ?? 0) > maximo}

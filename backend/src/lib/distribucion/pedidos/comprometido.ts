@@ -52,6 +52,18 @@ export function faltantes(db: Base, renglones: readonly RenglonPedido[], pedidoI
   });
 }
 
+/** What was taken off the shelves for orders that wait prepared, and is still in the stock. */
+export function apartado(db: Base): Map<number, number> {
+  return enUnidades(
+    db,
+    sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
+        WHERE p.activo = 1 AND p.estado IN ('preparado', 'retira')
+        UNION ALL
+        SELECT i.variante_id, i.cantidad FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
+        WHERE o.estado = 'preparada'`,
+  );
+}
+
 /** What those orders ask for, whatever their state. */
 export function unidadesPedidas(db: Base, pedidoIds: readonly number[]): Map<number, number> {
   return enUnidades(
