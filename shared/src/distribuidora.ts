@@ -130,6 +130,18 @@ export const corregirSinDeshacer = (seEntregaAhora: string | null) =>
     ? 'anotá la diferencia de plata en su cuenta, y la de mercadería con una venta o una devolución'
     : `entregá ${seEntregaAhora} desde Pedidos y anotá en su cuenta lo que pagó`;
 
+/** How to settle as delivered what a sale took that was annulled since: nobody would owe it. */
+export const siSeEntregoAnulada = ({
+  cajaContada,
+  conInforme,
+}: {
+  cajaContada: boolean;
+  conInforme: boolean;
+}) =>
+  cajaContada
+    ? 'Si se entregó, rendila como "No se entregó", marcá que vuelve a Preparados y entregá el pedido desde Pedidos.'
+    : `Si se entregó, tocá "Deshacer la anulación" en Ventas y después ${conInforme ? '"Confirmar"' : '"Rendir"'} en su hoja de ruta.`;
+
 // --- Containers ----------------------------------------------------------------------------------
 
 export const NOMBRE_MOVIMIENTO_ENVASE = {

@@ -8,6 +8,7 @@ import {
   motivoDevolucion,
   proximoDiaEntrega,
   RESULTADOS_PARADA,
+  siSeEntregoAnulada,
 } from '#shared/distribuidora.ts';
 import { formatearDinero, formatearNumero, redondear } from '#shared/formato.ts';
 import { CamposCheque, chequeNuevo } from '@/caja/CamposCheque.tsx';
@@ -48,7 +49,7 @@ export function Rendir({ hoja, parada, alCerrar }: { hoja: HojaDeRuta; parada: P
   const { tiene } = useSesion();
   const f = useFormulario(() => rendicionDe(parada));
   const { resultado, efectivo } = f.datos;
-  const { cliente, informe, ventaAnulada, deudaAnteriorCentavos: debia } = parada;
+  const { cliente, informe, ventaAnulada, cajaContada, deudaAnteriorCentavos: debia } = parada;
   const rendir = useAccion(
     (api) => api.post(`/reparto/${hoja.id}/paradas/${parada.id}/rendir`, entradaDe(f.datos)),
     {
@@ -82,7 +83,8 @@ export function Rendir({ hoja, parada, alCerrar }: { hoja: HojaDeRuta; parada: P
       )}
       {ventaAnulada && (
         <Alert color="orange" p="xs" role="note">
-          Su venta se anuló y la mercadería ya volvió al stock: sólo puede rendirse sin entregar.
+          Su venta se anuló y la mercadería ya volvió al stock.{' '}
+          {siSeEntregoAnulada({ cajaContada, conInforme: informe !== null })}
         </Alert>
       )}
       <Group gap="xs" grow role="group" aria-label="Qué pasó">
@@ -92,7 +94,6 @@ export function Rendir({ hoja, parada, alCerrar }: { hoja: HojaDeRuta; parada: P
             tecla={tecla}
             variant={cual === resultado ? 'filled' : 'default'}
             aria-pressed={cual === resultado}
-            disabled={ventaAnulada && cual !== 'no_entregado'}
             onClick={() => f.cambiar({ resultado: cual })}
           >
             {RESULTADOS_PARADA[cual].nombre}

@@ -31,12 +31,12 @@ export interface Rendicion {
 }
 
 /** Starts from what the driver noted, if anything. */
-export function rendicionDe({ informe, items, cliente, ventaAnulada }: Parada): Rendicion {
+export function rendicionDe({ informe, items, cliente, ventaAnulada, vacios = [] }: Parada): Rendicion {
   const cobros = informe?.cobros ?? [];
   const en = (medio: MedioReparto) =>
     sumarPor(cobros, (c) => (c.medio === medio ? c.importeCentavos : 0)) || null;
   return {
-    resultado: ventaAnulada ? 'no_entregado' : (informe?.resultado ?? 'entregado'),
+    resultado: informe?.resultado ?? (ventaAnulada ? 'no_entregado' : 'entregado'),
     vuelven: items.flatMap(({ id: itemId }): Vuelta[] => {
       const anotadas = informe?.vuelven?.filter((v) => v.itemId === itemId) ?? [];
       return anotadas.length > 0 ? anotadas : [{ itemId, cantidad: null, motivo: 'no_quiso' }];
@@ -48,7 +48,7 @@ export function rendicionDe({ informe, items, cliente, ventaAnulada }: Parada): 
     cheques: cobros
       .filter((c) => c.medio === 'cheque')
       .map(({ cheque, importeCentavos }) => ({ ...chequeNuevo(cliente), ...cheque, importeCentavos })),
-    envases: {},
+    envases: Object.fromEntries(vacios.map((v) => [v.envaseId, v.saldo])),
     notas: informe?.notas ?? '',
     vista: informe?.fecha ?? null,
   };

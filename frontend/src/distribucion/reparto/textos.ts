@@ -9,6 +9,7 @@ import {
 import { formatearDinero, formatearImporte, formatearNumero, juntar } from '#shared/formato.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { decir } from '@/nucleo/sesion/sesion.ts';
+import { decirEnvases } from './envases.ts';
 
 export const tituloDe = ({ numero }: HojaDeRuta) => `Hoja de ruta N.º ${numero}`;
 
@@ -35,7 +36,7 @@ export function decirDiferencia(centavos: number): string {
 /** All that confirming it would book. */
 export function decirInforme(
   { resultado, cobros, vuelven = [], motivo, notas }: InformeChofer,
-  { items }: Parada,
+  { items, vacios }: Parada,
 ): string {
   const vueltas = vuelven.map(
     (v) =>
@@ -47,6 +48,7 @@ export function decirInforme(
       `${motivoDevolucion(motivo ?? 'cerrado')?.nombre.toLowerCase()}, sale de nuevo`,
     ...vueltas,
     decirCobros(cobros) || 'no cobró',
+    vacios && `devolvió ${decirEnvases({ envases: vacios })}`,
     notas && `«${notas}»`,
   ];
   return juntar(...partes);

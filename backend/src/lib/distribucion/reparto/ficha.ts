@@ -103,6 +103,8 @@ export interface Parada {
   devolucionVentaNumero: number | null;
   items: ItemDeParada[];
   envases?: SaldoEnvase[];
+  /** The empties that came back, as a settlement had them that was undone: no driver's report does. */
+  vacios?: SaldoEnvase[];
   vueltas?: { nombre: string; cantidad: number; motivo: string }[];
   /** The audit row of its settlement, by which that is undone. */
   rendicionId: number | null;
@@ -110,7 +112,10 @@ export interface Parada {
   informe: InformeChofer | null;
   /** What the driver noted otherwise than it was settled, until somebody has looked at it. */
   correccion: InformeChofer | null;
-  /** Of such a stop: its money or its return is of a till that was closed since, so its settlement stays. */
+  /**
+   * Of such a stop: its money or its return is of a till that was closed since, so its settlement stays. Of one to
+   * settle whose sale was annulled, that sale is, and the annulment stays.
+   */
   cajaContada: boolean;
   ubicacion: { lat: number; lng: number; precision: number | null } | null;
 }
@@ -291,6 +296,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
   );
   const items = itemsDe(db, hojaId);
   const vueltas = vueltasDe(db, hojaId);
+  const vacios = vaciosAnotados(db, hojaId);
   const envases = saldosDeEnvases(
     db,
     paradas.map((p) => p.clienteId),
@@ -299,6 +305,7 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
     const { lat, lng, precision, rendida, cuenta: _, salio: __, volvio: ___, ...p } = parada;
     const cobros = cobrosDe(p).map(({ cambioId: _, ...cobro }) => cobro);
     const tiene = envases.get(p.clienteId);
+    const susVacios = vacios.get(p.id);
     const cobrado = sumarPor(cobros, (c) => c.importeCentavos);
     const informe = informeDe(p.informe);
     const correccion = correccionDe(informe, rendida);
@@ -315,10 +322,11 @@ function paradasDe(db: Base, hojaId: number): Parada[] {
       deudaAnteriorCentavos: cuentaAntesDe(parada, paradas) + cobrado,
       items: items.get(p.id) ?? [],
       ...(tiene && { envases: tiene }),
+      ...(susVacios && { vacios: susVacios }),
       ...(volvio && { vueltas: volvio }),
       informe: rendida === null ? informe : null,
       correccion,
-      cajaContada: correccion !== null && seContoSuCaja(db, p.id),
+      cajaContada: (correccion !== null || p.ventaAnulada === 1) && seContoSuCaja(db, p.id),
       ubicacion: lat === null || lng === null ? null : { lat, lng, precision },
     };
   });
@@ -330,7 +338,10 @@ export function seContoSuCaja(db: Base, paradaId: number): boolean {
     UNION ALL
     SELECT c.caja_id FROM hoja_paradas s, json_each(s.cobros) cobro
     JOIN auditoria a ON a.id = cobro.value ->> 'cambioId' JOIN cobros c ON c.id = a.antes ->> 'cobroId'
-    WHERE s.id = ${paradaId}`;
+    WHERE s.id = ${paradaId}
+    UNION ALL
+    SELECT v.caja_id FROM hoja_paradas s JOIN ventas v ON v.id = s.venta_id
+    WHERE s.id = ${paradaId} AND s.rendida IS NULL AND v.estado = 'anulada'`;
   return dato(db, sql`SELECT 1 FROM cajas WHERE cerrada IS NOT NULL AND id IN (${suya})`) !== undefined;
 }
 
@@ -361,6 +372,21 @@ function itemsDe(db: Base, hojaId: number) {
         JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
         WHERE s.hoja_id = ${hojaId} AND s.venta_id IS NULL
         ORDER BY id`,
+  );
+}
+
+/** Of each stop that is to be settled again. */
+export function vaciosAnotados(db: Base, hojaId: number): ReadonlyMap<number, SaldoEnvase[]> {
+  return filasDeCada<SaldoEnvase>(
+    db,
+    sql`SELECT s.id AS de, e.id AS envaseId, e.nombre, -m.cantidad AS saldo
+        FROM hoja_paradas s
+        JOIN auditoria a ON a.id = (
+          SELECT MAX(id) FROM auditoria
+          WHERE entidad = 'rendicion_parada' AND entidad_id = s.id AND accion <> 'deshacer')
+        JOIN json_each(a.antes, '$.envases') suyo
+        JOIN envase_movimientos m ON m.id = suyo.value JOIN envases e ON e.id = m.envase_id
+        WHERE s.hoja_id = ${hojaId} AND s.rendida IS NULL ORDER BY m.id`,
   );
 }
 

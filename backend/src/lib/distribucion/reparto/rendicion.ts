@@ -9,6 +9,7 @@ import {
   proximoDiaEntrega,
   RESULTADOS_PARADA,
   type ResultadoParada,
+  siSeEntregoAnulada,
 } from '#shared/distribuidora.ts';
 import { cuantos, formatearImporte, redondear } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
@@ -51,6 +52,7 @@ import {
   informeDe,
   obtenerHoja,
   seContoSuCaja,
+  vaciosAnotados,
 } from './ficha.ts';
 import { cambiarHoja, type FilaHoja, filaHoja } from './hojas.ts';
 
@@ -106,7 +108,7 @@ export function rendirParada(
     const hoja = filaHoja(db, hojaId);
     if (hoja.estado !== 'en_calle') throw hoja.estado === 'armando' ? primeroLaCarga() : yaSeRindio();
     const { pedido, venta, informe } = paradaPorRendir(db, hojaId, paradaId);
-    const resultado = leerResultado(datos.resultado, venta);
+    const resultado = leerResultado(datos.resultado, venta, informe !== null);
     const r: Rendicion = { db, hoja, pedido, venta, quien, funciones };
 
     const vueltas = loQueVuelve(resultado, listaDe(datos.vuelven), venta);
@@ -152,7 +154,7 @@ export function rendirParada(
 }
 
 /**
- * Settles the stop as the driver noted it. What wasn't delivered goes out again. `vista` is the `fecha` of the report that
+ * Settles the stop as the driver noted it, with the empties that the office had. What wasn't delivered goes out again. `vista` is the `fecha` of the report that
  * the person has in front of them: they don't confirm a correction unseen.
  */
 export function confirmarInformeChofer(
@@ -177,10 +179,12 @@ export function confirmarInformeChofer(
     );
   }
   const { resultado, cobros, vuelven, motivo, notas } = informe;
+  const vacios = vaciosAnotados(db, hojaId).get(paradaId) ?? [];
   const datos = {
     resultado,
     cobros,
     vuelven: resultado === 'no_entregado' ? [{ motivo }] : vuelven,
+    envases: vacios.map(({ envaseId, saldo: cantidad }) => ({ envaseId, cantidad })),
     reprogramar: true,
     notas: `Anotado por el chofer en el celular${notas ? `: ${notas}` : ''}`,
   };
@@ -297,11 +301,14 @@ function paradaPorRendir(db: Base, hojaId: number, id: number) {
   };
 }
 
-function leerResultado(resultado: unknown, venta: Venta): ResultadoParada {
+function leerResultado(resultado: unknown, venta: Venta, conInforme: boolean): ResultadoParada {
   if (!esClaveDe(RESULTADOS_PARADA, resultado)) throw new ErrorUsuario('Elegí qué pasó en esa parada.');
   // Nobody is charged for it any more: delivered, it would be a gift.
   if (venta.estado === 'anulada' && resultado !== 'no_entregado') {
-    throw new ErrorUsuario('La venta de esa parada está anulada.');
+    throw new ErrorUsuario(
+      'La venta de esa parada está anulada.',
+      siSeEntregoAnulada({ cajaContada: venta.cajaCerrada, conInforme }),
+    );
   }
   return resultado;
 }

@@ -15,7 +15,7 @@ import { asignarEnvase, guardarEnvase, saldoEnvases } from '../envases.ts';
 import { cancelarPedido, guardarPedido } from '../pedidos/guardar.ts';
 import { exportarHojas, listarHojas, obtenerHoja, resumenReparto, sugerenciasReparto } from './ficha.ts';
 import { anularHoja, cerrarCarga, guardarHoja } from './hojas.ts';
-import { cerrarRendicion, confirmarInformeChofer, rendirParada } from './rendicion.ts';
+import { cerrarRendicion, confirmarInformeChofer, guardarInforme, rendirParada } from './rendicion.ts';
 
 const ES_PARTE = 'Eso es parte de una rendición del reparto.';
 const SE_CONTO = 'No se puede deshacer: la caja en la que se rindió ya se cerró.';
@@ -318,14 +318,23 @@ test('a rescheduled order is free again; its stop is undone only while it is as 
   expect(pedido(pedidoId)).toMatchObject({ estado: 'reparto', entrega: dentroDe(20) });
 });
 
-test('a stop whose sale was annulled on the truck can only come back', () => {
+test('a stop whose sale was annulled on the truck can only come back, or gets its sale again', () => {
   const { db, ventaId, pedidoId, rendir, libros, pedido, ultimoCambio, deshacer, rechaza } = enLaCalle();
   const afuera = () => [...loQueEstaAfuera(db).values()];
   expect(afuera()).toEqual([]);
   anularVenta(db, ventaId, '', AUTOR);
   expect(afuera()).toEqual([10]);
   const anulacion = ultimoCambio();
-  expect(rechaza(() => rendir({ resultado: 'entregado' }))).toBe('La venta de esa parada está anulada.');
+  const entregar = () => rendir({ resultado: 'entregado', cobros: [{ importeCentavos: 10_000 }] });
+  const anulada = (sigue: string) => `La venta de esa parada está anulada. Si se entregó, ${sigue}`;
+  expect(rechaza(entregar)).toBe(
+    anulada('tocá "Deshacer la anulación" en Ventas y después "Rendir" en su hoja de ruta.'),
+  );
+  db.exec(`UPDATE cajas SET cerrada = '2026-01-01'`);
+  expect(rechaza(entregar)).toBe(
+    anulada('rendila como "No se entregó", marcá que vuelve a Preparados y entregá el pedido desde Pedidos.'),
+  );
+  db.exec('UPDATE cajas SET cerrada = NULL');
   expect(rendir({ resultado: 'no_entregado' }).lista).toMatchObject([
     { ventaAnulada: true, devolucionVentaNumero: null },
   ]);
@@ -334,6 +343,8 @@ test('a stop whose sale was annulled on the truck can only come back', () => {
   deshacer();
   deshacer(anulacion);
   expect([pedido(pedidoId).estado, ...libros()]).toEqual(['reparto', 90, 10_000, 10, 0]);
+  entregar();
+  expect([pedido(pedidoId).estado, ...libros()]).toEqual(['entregado', 90, 0, 10, 0]);
 });
 
 test("the driver's report waits beside its stop, settles it, and shows again after the undo", () => {
@@ -361,6 +372,25 @@ test("the driver's report waits beside its stop, settles it, and shows again aft
   expect(pedido(pedidoId).estado).toBe('preparado');
   deshacer();
   expect(obtenerHoja(db, hojaId).lista).toMatchObject([{ informe }]);
+});
+
+test('the empties of a settlement that was undone come back with the driver’s correction', () => {
+  const { db, hojaId, parada, envaseId, rendir, libros, deshacer } = enLaCalle();
+  const envases = [{ envaseId, cantidad: 8 }];
+  rendir({ resultado: 'entregado', cobros: [{ importeCentavos: 10_000 }], envases });
+  const informe: InformeChofer = {
+    resultado: 'entregado',
+    cobros: [{ medio: 'efectivo', importeCentavos: 9000 }],
+    fecha: '',
+    chofer: 'ANA',
+  };
+  guardarInforme(db, parada.id, informe);
+  deshacer();
+  expect(libros()).toEqual([90, 10_000, 10, 0]);
+  expect(obtenerHoja(db, hojaId).lista[0]?.vacios).toEqual([{ envaseId, nombre: 'Botella', saldo: 8 }]);
+  const hoja = confirmarInformeChofer(db, hojaId, parada.id, JEFA, TODAS);
+  expect(libros()).toEqual([90, 1000, 2, 0]);
+  expect(hoja.lista[0]).not.toHaveProperty('vacios');
 });
 
 test('a customer with two orders on one sheet is asked once for what they owed', () => {
