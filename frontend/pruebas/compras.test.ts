@@ -125,6 +125,26 @@ test('an article that the shop never had is loaded while it is bought, and its p
   expect(productos).toMatchObject([{ nombre: 'Garrapiñada', stock: 3, costoCentavos: 50_000 }]);
 });
 
+test('by Enter alone, two suppliers who deliver in turn raise a price once', async () => {
+  const { pagina, pulsar, teclear, escanear, dialogo, enCampo, articulo } = await kiosco('/compras/nueva');
+  const codigo = '7790000000041';
+  const alimento = articulo('Alimento', { costoCentavos: 0, precioCentavos: 13_600, codigos: [{ codigo }] });
+  for (const [i, costo] of [70, 78, 70, 78, 70, 78].entries()) {
+    if (i > 0) await pagina.goto(new URL('/compras/nueva', pagina.url()).href);
+    await enCampo('Productos');
+    await escanear(codigo);
+    await enCampo('Cantidad de Alimento');
+    await teclear(`1\n${costo}\n`);
+    await pulsar('Enter');
+    await pagina.getByRole('button', { name: 'Confirmar', disabled: false }).waitFor();
+    await pulsar('Enter');
+    await pagina.getByRole('button', { name: 'Guardar la compra', disabled: false }).waitFor();
+    await pulsar('Enter');
+    await dialogo(`Compra N.º ${i + 1}`).waitFor();
+    expect(alimento.precios()).toEqual([costo * 100, i === 0 ? 13_600 : 15_200]);
+  }
+});
+
 test('whoever types a purchase that stock counts may have found is asked of each, and two Enters answer nothing', async () => {
   const { pagina, pulsar, teclear, escanear, dialogo, enCampo, dueno, alfajor } =
     await kiosco('/compras/nueva');

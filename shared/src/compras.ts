@@ -1,4 +1,5 @@
 import { enMayuscula, LOCALE, normalizarBusqueda } from './formato.ts';
+import { PRECIO_MAXIMO } from './limites.ts';
 import type { Unidad } from './productos.ts';
 import { type Redondeo, redondearPrecio } from './redondeos.ts';
 import { esClaveDe } from './tablas.ts';
@@ -95,20 +96,25 @@ export function totalComprado(renglones: readonly Comprado[]): number {
   return renglones.reduce((total, renglon) => total + importeComprado(renglon), 0);
 }
 
-/** The sale price that keeps the product's margin at its new cost. */
+/**
+ * The sale price that keeps the profit at a new cost. `costoDelPrecio` is what the product cost when its price was
+ * decided. Where it doesn't cost more than that, rounding up doesn't raise the price.
+ */
 export function precioSugeridoPorCosto(
-  costoAnterior: number,
+  costoDelPrecio: number,
   precioActual: number,
   costoNuevo: number,
   redondeo: Redondeo = 'peso',
 ): number {
-  if (costoAnterior <= 0 || precioActual <= 0) return precioActual;
-  return redondearPrecio(Math.round((precioActual * costoNuevo) / costoAnterior), redondeo);
+  if (costoDelPrecio <= 0 || precioActual <= 0) return precioActual;
+  const sugerido = redondearPrecio(Math.round((precioActual * costoNuevo) / costoDelPrecio), redondeo);
+  if (costoNuevo <= costoDelPrecio) return Math.min(sugerido, precioActual);
+  return sugerido <= PRECIO_MAXIMO ? sugerido : precioActual;
 }
 
-/** In percent; 0 for what had no cost. */
-export function subaDelCosto(p: { costoAnteriorCentavos: number; costoNuevoCentavos: number }): number {
-  const { costoAnteriorCentavos: antes, costoNuevoCentavos: ahora } = p;
+/** Since the price was decided, in percent; 0 for what had no cost. */
+export function subaDelCosto(p: { costoDelPrecioCentavos: number; costoNuevoCentavos: number }): number {
+  const { costoDelPrecioCentavos: antes, costoNuevoCentavos: ahora } = p;
   return antes > 0 ? ((ahora - antes) * 100) / antes : 0;
 }
 

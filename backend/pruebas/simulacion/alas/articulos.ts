@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { columna, sql } from '#servidor/db/sql.ts';
 import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
+import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import { crearDesdeCaja } from '#servidor/lib/catalogo/productos/desdeCaja.ts';
 import { obtenerProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
@@ -9,6 +10,7 @@ import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/r
 import { analizarFilas } from '#servidor/lib/compras/importacion/analisis.ts';
 import { aplicarImportacion } from '#servidor/lib/compras/importacion/aplicar.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
+import { preciosARevisar } from '#servidor/lib/compras/sugerido.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { deCorrido } from '#servidor/lib/nucleo/trabajo.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
@@ -27,6 +29,7 @@ export const ARTICULOS: Ala = {
   pasos: [
     { nombre: 'cargar una prenda al paso, y después su stock y sus talles', peso: 3, hacer: completarPrenda },
     { nombre: 'vender cajas que un día se cuentan por lo que traen', peso: 2, hacer: contarPorAdentro },
+    { nombre: 'comprar alimento por turno a dos proveedores', peso: 2, hacer: comprarPorTurno },
   ],
 };
 
@@ -279,4 +282,65 @@ function contarPorAdentro(tienda: Tienda): void {
     assert.equal(latas, reales.latas + 6 * reales.cajas, `No es lo que hay, ${despuesDe}`);
     for (const { id } of [lata, caja]) nadaSePerdio(tienda, id, despuesDe);
   });
+}
+
+/**
+ * What the bag costs comes and goes, and what is sold out of it or holds it goes along. Whatever prices somebody lets
+ * follow meanwhile, for the same cost the same one is proposed again.
+ */
+function comprarPorTurno({ db, uno }: Tienda): void {
+  const numero = ultimoId(db, sql`productos`) + 1;
+  const crear = (nombre: string, datos: DatosProducto) => {
+    const { id, variantes } = crearProducto(db, { nombre: `${nombre} ${numero}`, ...datos }, AUTOR, TODAS);
+    return { id, varianteId: variantes[0]?.id ?? 0 };
+  };
+  // Most begin with a name and a price.
+  const bolsa = crear('Bolsa', { precioCentavos: 1_350_000, costoCentavos: uno([0, 0, 700_000]) });
+  const de = { varianteId: bolsa.varianteId, cantidad: 2 };
+  const deBolsa = [
+    crear('Suelto', {
+      ...{ unidad: 'kg', sueltoDeVarianteId: bolsa.varianteId, sueltoCantidad: 15 },
+      precioCentavos: 120_000,
+    }),
+    crear('Pack', { packVarianteId: bolsa.varianteId, packCantidad: 2, precioCentavos: 2_500_000 }),
+    crear('Kit', { kit: [de], precioCentavos: 2_600_000 }),
+  ];
+  const suyos = new Set([bolsa, ...deBolsa].map(({ id }) => id));
+  const propuestos = new Map<string, number>();
+  let compras: number[] = [];
+
+  function llega(): void {
+    const renglones = [{ varianteId: bolsa.varianteId, cantidad: 1, costoCentavos: uno([700_000, 780_000]) }];
+    const revisados = preciosARevisar(db, renglones).filter((p) => suyos.has(p.productoId));
+    for (const { nombre, costoNuevoCentavos, precioSugeridoCentavos } of revisados) {
+      const cual = `${nombre} a ${costoNuevoCentavos}`;
+      assert.equal(precioSugeridoCentavos, propuestos.get(cual) ?? precioSugeridoCentavos, cual);
+      propuestos.set(cual, precioSugeridoCentavos);
+    }
+    const precios = revisados
+      .filter(() => uno([true, true, false]))
+      .map((p) => ({ productoId: p.productoId, precioCentavos: p.precioSugeridoCentavos }));
+    compras.push(recibirCompra(db, { renglones, precios, medio: 'transferencia' }, AUTOR).cambioId);
+  }
+
+  function nuncaLlego(): void {
+    const cambioId = compras.pop();
+    if (cambioId) deshacer(db, cambioId, AUTOR);
+    // Nobody knows any more what it costs.
+    if (compras.length === 0) propuestos.clear();
+  }
+
+  function aumentan(): void {
+    const aumento = {
+      porcentaje: 10,
+      productos: [bolsa.id],
+      incluirCosto: true,
+      redondeo: uno(['nada', 'cien']),
+    };
+    aumentoMasivo(db, aumento, AUTOR, true);
+    propuestos.clear();
+    compras = [];
+  }
+
+  vivir(uno, [llega, llega, llega, nuncaLlego, aumentan], () => {});
 }

@@ -80,6 +80,7 @@ import { m078 } from './m078-de-que-lote.ts';
 import { m079 } from './m079-formato-por-titulos.ts';
 import { m080 } from './m080-medidas-en-la-busqueda.ts';
 import { m081 } from './m081-que-bici-volvio.ts';
+import { m082 } from './m082-costo-del-precio.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -164,4 +165,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m079,
   m080,
   m081,
+  m082,
 ];

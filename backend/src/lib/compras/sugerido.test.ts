@@ -147,9 +147,9 @@ test('whatever is made of the units that come loose is reviewed with them, and s
   const revisados = preciosARevisar(db, [lata.renglon(10, 144_000)]);
   expect(revisados.map((p) => [p.nombre, p.costoNuevoCentavos, p.precioSugeridoCentavos]).toSorted()).toEqual(
     [
-      ['Lata', 144_000, 180_000],
-      ['Pack', 864_000, 960_000],
-      ['Picada', 288_000, 360_000],
+      ['Lata', 144_000, 216_000],
+      ['Pack', 864_000, 1_152_000],
+      ['Picada', 288_000, 432_000],
     ],
   );
   const precios = [{ productoId: kit.id, precioCentavos: 360_000 }];

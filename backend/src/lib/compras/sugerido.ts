@@ -1,13 +1,12 @@
 import { cantidadSugerida, precioSugeridoPorCosto, subaDelCosto } from '#shared/compras.ts';
 import { haceDias, redondear } from '#shared/formato.ts';
-import { PRECIO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { desvio } from '#shared/redondeos.ts';
 import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../catalogo/productos/porTipo.ts';
-import { PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
+import { COSTO_DEL_PRECIO, PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { tiposDe } from '../catalogo/stock.ts';
 import { ES_LO_DE_ANTES } from '../catalogo/variantes.ts';
@@ -148,13 +147,15 @@ export interface PrecioARevisar {
   costoAnteriorCentavos: number;
   costoNuevoCentavos: number;
   precioActualCentavos: number;
+  /** What it cost when that was decided. */
+  costoDelPrecioCentavos: number;
   precioSugeridoCentavos: number;
   /** It stays as it is, also below the new cost. */
   menorPorTipo: PrecioPorTipo | undefined;
 }
 
 /**
- * The products that these lines would give a new cost, each with the price that keeps its margin. Those whose rounding
+ * The products that these lines would give a new cost, each with the price that keeps the profit that was decided. Those whose rounding
  * adds most to it come first.
  */
 export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] {
@@ -162,21 +163,22 @@ export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] 
   const costos = costosNuevos(db, llegan);
   const redondeo = redondeoDelComercio(db);
   const menores = menorPrecioPorTipo(db, [...costos.keys()]);
-  return filas<{ id: number; nombre: string; costo: number; precio: number }>(
+  return filas<{ id: number; nombre: string; costo: number; precio: number; costoDelPrecio: number }>(
     db,
-    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio
+    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio,
+               ${COSTO_DEL_PRECIO} AS costoDelPrecio
         FROM productos p WHERE p.activo = 1 AND p.id IN ${conjunto([...costos.keys()])}`,
   )
-    .map(({ id, nombre, costo, precio }) => {
+    .map(({ id, nombre, costo, precio, costoDelPrecio }) => {
       const nuevo = costos.get(id) ?? costo;
-      const sugerido = precioSugeridoPorCosto(costo, precio, nuevo, redondeo);
       return {
         productoId: id,
         nombre,
         costoAnteriorCentavos: costo,
         costoNuevoCentavos: nuevo,
         precioActualCentavos: precio,
-        precioSugeridoCentavos: sugerido <= PRECIO_MAXIMO ? sugerido : precio,
+        costoDelPrecioCentavos: costoDelPrecio,
+        precioSugeridoCentavos: precioSugeridoPorCosto(costoDelPrecio, precio, nuevo, redondeo),
         menorPorTipo: menores.get(id),
       };
     })

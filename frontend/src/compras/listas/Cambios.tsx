@@ -37,11 +37,7 @@ const siguioDeMas = (f: Fila) =>
   f.precioCentavos !== f.precioActualCentavos &&
   f.precioCentavos === f.precioSugeridoCentavos &&
   f.precioListaCentavos === null &&
-  cambiaDeMas(
-    f.precioActualCentavos,
-    f.precioCentavos,
-    subaDelCosto({ costoAnteriorCentavos: f.costoActualCentavos, costoNuevoCentavos: f.costoNuevoCentavos }),
-  );
+  cambiaDeMas(f.precioActualCentavos, f.precioCentavos, subaDelCosto(f));
 
 interface Decision {
   conLosPrecios: ConLosPrecios;

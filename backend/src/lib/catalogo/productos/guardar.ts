@@ -332,7 +332,7 @@ export function modificarProducto(
       ...seguirConElStock(db, id, { llevaba, traia, dichos }, autorId),
       ...decirCuandoVencen(db, primeraVariante(db, id), lotes),
     ];
-    const costos = cambiarCosto(db, id, datos);
+    const costos = cambiarCosto(db, id, datos, antes.costo_centavos);
     indexarProducto(db, id);
     sincronizarTecla(db, id);
 
@@ -360,15 +360,21 @@ interface Guardado {
   [columna: string]: Valor;
 }
 
-/** What it costs, and what costs follow: as somebody typed it, or of one that was put together anew, as its parts tell. */
+/**
+ * What it costs, and what costs follow: as somebody typed it, or of one that was put together anew, as its parts tell.
+ * Whoever does has its price in sight.
+ */
 function cambiarCosto(
   db: Base,
   id: number,
   { costoCentavos, kit, packVarianteId, sueltoDeVarianteId }: DatosProducto,
+  anterior?: unknown,
 ) {
   const escrito = costoCentavos === undefined ? undefined : dinero(costoCentavos, 'el precio de compra');
   const seArmo = (kit || packVarianteId || sueltoDeVarianteId) && loDicenSusPartes(db, id) ? 0 : undefined;
-  const { antes, despues } = cambiarPrecios(db, new Map([[id, { costo: escrito ?? seArmo }]]));
+  const costo = escrito ?? seArmo;
+  const costoDelPrecio = costo === undefined || costo === anterior ? undefined : 0;
+  const { antes, despues } = cambiarPrecios(db, new Map([[id, { costo, costoDelPrecio }]]));
   return { antes, despues };
 }
 
@@ -407,7 +413,7 @@ export function cambiarColumnas(
     );
   }
   if (cambia('precio_centavos'))
-    escribirPrecios(db, new Map([[id, { normal: Number(precio), rebajado: false }]]));
+    escribirPrecios(db, new Map([[id, { normal: Number(precio), rebajado: false, costoDelPrecio: 0 }]]));
   return [
     ...(cambia('nombre') ? [`nombre: ${nuevas.nombre}`] : []),
     ...(cambia('costo_centavos') ? ['precio de compra'] : []),

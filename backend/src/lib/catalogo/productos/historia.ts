@@ -22,7 +22,14 @@ import { quienTieneElCodigo } from '../codigos.ts';
 import { deshacerSeguidos, llevarAdondeVa, movidoDesde } from '../cuantosHay.ts';
 import { contenedores, controlarLoDeAdentro } from './adentro.ts';
 import { type ComponenteKit, escribirComponentes } from './kit.ts';
-import { escribirPrecios, PRECIO_NORMAL, type PrecioEscrito, porDevolver, REBAJADO } from './precios.ts';
+import {
+  COSTO_DEL_PRECIO,
+  escribirPrecios,
+  PRECIO_NORMAL,
+  type PrecioEscrito,
+  porDevolver,
+  REBAJADO,
+} from './precios.ts';
 import { sincronizarTecla } from './teclas.ts';
 
 /**
@@ -84,7 +91,8 @@ const COLUMNAS_PRODUCTO = [
 
 /** Clearances come and go meanwhile, so the price is the normal one, and apart from it whether one lowered it. */
 const PRECIOS = sql`
-  costo_centavos, ${PRECIO_NORMAL} AS precio_centavos, precio_actualizado, ${REBAJADO} AS rebajado`;
+  costo_centavos, ${PRECIO_NORMAL} AS precio_centavos, ${COSTO_DEL_PRECIO} AS costo_del_precio,
+  precio_actualizado, ${REBAJADO} AS rebajado`;
 
 /** Kept since later than the others, so that an older row of the log may lack them. */
 const COLUMNAS_POSTERIORES = ['suelto_de_variante_id', 'suelto_cantidad', 'sin_stock'] as const;
@@ -95,7 +103,7 @@ export const ENTIDAD_PRODUCTO: Adaptador = {
   escribir: (db, id, estado, _existe, quien) => escribirFoto(db, id, estado, quien ?? null),
   desactivar: (estado) => ({ ...estado, activo: 0 }),
   seCreaConFoto: true,
-  instantes: ['actualizado', 'precio_actualizado', 'rebajado'],
+  instantes: ['actualizado', 'precio_actualizado', 'costo_del_precio', 'rebajado'],
   sueltas: ['nombre', 'marca', 'costo_centavos', 'precio_centavos', 'stock_minimo', 'notas'],
 };
 
@@ -232,10 +240,12 @@ export function devolverVariantes(
 
 function precioDeLaFoto(foto: FotoProducto, hasta: string | null = null): PrecioEscrito {
   const { costo_centavos, precio_centavos, precio_actualizado, rebajado } = foto;
+  // The log of earlier versions lacks it, and the one below.
+  const { costo_del_precio = costo_centavos } = foto;
   return {
     costo: numeroDe(costo_centavos),
     normal: numeroDe(precio_centavos),
-    // The log of earlier versions lacks it.
+    costoDelPrecio: numeroDe(costo_del_precio),
     ...(rebajado !== undefined && { rebajado: rebajado === 1 }),
     desde: precio_actualizado === null ? null : texto(precio_actualizado),
     hasta,

@@ -1,3 +1,4 @@
+import { precioSugeridoPorCosto } from '#shared/compras.ts';
 import { precioRebajado } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -5,6 +6,7 @@ import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
 import type { CambioDeshecho } from '../../nucleo/auditoria.ts';
 import { campos, idsDe, numeroDe } from '../../nucleo/entrada.ts';
 import { cambiadoDespues } from '../../nucleo/errores.ts';
+import { redondeoDelComercio } from '../redondeo.ts';
 import { trasLaEtiqueta } from '../variantes.ts';
 import { conLosQueSiguen } from './costos.ts';
 import { type DatosProducto, dinero } from './datos.ts';
@@ -27,13 +29,21 @@ export const REBAJADO = sql`EXISTS (SELECT 1 FROM liquidacion_precios lp WHERE $
 export const PRECIO_NORMAL = sql`
   COALESCE((SELECT lp.precio_anterior FROM liquidacion_precios lp WHERE ${LIQUIDADO}), p.precio_centavos)`;
 
-/** From product id to its cost, its normal price and since when the shelf shows it, as the log keeps them. */
+/**
+ * What the product `p` cost when somebody decided its normal price: the profit to keep is that of the two together. Of
+ * two suppliers who deliver in turn, each would else raise a price that stayed up for the other.
+ */
+export const COSTO_DEL_PRECIO = sql`COALESCE(p.costo_del_precio, p.costo_centavos)`;
+
+/** From product id to its cost, its normal price, since when the shelf shows it and the cost it goes with, as the log keeps them. */
 export type Precios = Readonly<Record<string, unknown>>;
 
 export interface PrecioNuevo {
   costo?: number | undefined;
   /** The normal one. */
   precio?: number | undefined;
+  /** The one that the price goes with; 0 for what the product costs from now on. */
+  costoDelPrecio?: number | undefined;
 }
 
 /** Those of a product's data, apart from the rest of it. */
@@ -59,13 +69,26 @@ export interface CambioDePrecios {
   preciosDeVenta: number;
 }
 
-export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo>): CambioDePrecios {
+/** `redondeo` is that of the prices which follow their costs. */
+export function cambiarPrecios(
+  db: Base,
+  nuevos: ReadonlyMap<number, PrecioNuevo>,
+  redondeo = redondeoDelComercio(db),
+): CambioDePrecios {
   const precios = conSusCostos(
     db,
-    new Map(Array.from(nuevos, ([id, { costo, precio: normal }]) => [id, { costo, normal }])),
+    new Map(Array.from(nuevos, ([id, { precio, ...nuevo }]) => [id, { ...nuevo, normal: precio }])),
     'cambio',
   );
   const antes = leerPrecios(db, [...precios.keys()]);
+  for (const [id, nuevo] of precios) {
+    const suyo = antes.get(id);
+    if (suyo)
+      precios.set(id, {
+        ...nuevo,
+        costoDelPrecio: nuevo.costoDelPrecio ?? costoDelNuevo(suyo, nuevo, redondeo),
+      });
+  }
   escribir(db, precios);
   const despues = leerPrecios(db, [...antes.keys()]);
   const cambia = (id: number, cual: 0 | 1) => antes.get(id)?.[cual] !== despues.get(id)?.[cual];
@@ -78,6 +101,18 @@ export function cambiarPrecios(db: Base, nuevos: ReadonlyMap<number, PrecioNuevo
     costos: cambiados.filter((id) => cambia(id, 0) && nuevos.get(id)?.costo === despues.get(id)?.[0]).length,
     preciosDeVenta: cambiados.filter((id) => cambia(id, 1)).length,
   };
+}
+
+/** A price that follows its cost keeps the profit that was decided. Any other is decided with what the product costs now. */
+function costoDelNuevo(
+  [, anterior, , conCosto]: Guardado,
+  { normal = anterior, costo = 0 }: PrecioEscrito,
+  redondeo: Redondeo,
+): number | undefined {
+  if (normal === anterior) return undefined;
+  const sigue = normal === precioSugeridoPorCosto(conCosto, anterior, costo, redondeo);
+  // By as much as the rounding added, the cost that it goes with is higher.
+  return sigue ? (normal * conCosto) / anterior : 0;
 }
 
 /** Undoes what changed nothing but costs and prices. One that can't restore any waits for the later changes to go. */
@@ -110,7 +145,7 @@ export function porDevolver(
   let ajenos = 0;
   for (const [clave, anterior] of Object.entries(campos(antes))) {
     const id = Number(clave);
-    const [costo, precio, desde] = leerGuardado(anterior);
+    const [costo, precio, desde, costoDelPrecio] = leerGuardado(anterior);
     const [costoDejado, precioDejado, hasta] = leerGuardado(dejados[clave]);
     const [costoActual, precioActual] = actuales.get(id) ?? [];
     const otroCosto = costoActual !== costoDejado;
@@ -119,33 +154,47 @@ export function porDevolver(
     // What it costs by now stays, whatever becomes of what it is made of.
     vuelven.set(id, {
       costo: esAjeno || otroCosto ? costoActual : costo,
-      ...(!esAjeno && { normal: precio, desde, hasta }),
+      ...(!esAjeno && { normal: precio, desde, hasta, costoDelPrecio }),
     });
   }
   return { vuelven, ajenos };
 }
 
-type Guardado = readonly [costo: number, precio: number, desde: string | null];
+type Guardado = readonly [costo: number, precio: number, desde: string | null, costoDelPrecio: number];
 
-/** The log of earlier versions lacks the instant. */
+/** The log of earlier versions lacks the last two. */
 function leerGuardado(valor: unknown): Guardado {
-  const [costo, precio, desde] = Array.isArray(valor) ? valor : [];
-  return [numeroDe(costo), numeroDe(precio), typeof desde === 'string' ? desde : null];
+  const [costo, precio, desde, costoDelPrecio = costo] = Array.isArray(valor) ? valor : [];
+  return [
+    numeroDe(costo),
+    numeroDe(precio),
+    typeof desde === 'string' ? desde : null,
+    numeroDe(costoDelPrecio),
+  ];
 }
 
 /** A kit has no cost of its own to go back to. */
 function leerPrecios(db: Base, ids: readonly number[]): Map<number, Guardado> {
-  const productos = filas<{ id: number; costo: number; precio: number; desde: string | null }>(
+  const productos = filas<{
+    id: number;
+    costo: number;
+    precio: number;
+    desde: string | null;
+    costoDelPrecio: number;
+  }>(
     db,
-    sql`SELECT p.id, IIF(p.es_kit, 0, p.costo_centavos) AS costo, ${PRECIO_NORMAL} AS precio, p.precio_actualizado AS desde
+    sql`SELECT p.id, IIF(p.es_kit, 0, p.costo_centavos) AS costo, ${PRECIO_NORMAL} AS precio, p.precio_actualizado AS desde,
+               ${COSTO_DEL_PRECIO} AS costoDelPrecio
         FROM productos p WHERE p.id IN ${conjunto(ids)}`,
   );
-  return new Map(productos.map((p) => [p.id, [p.costo, p.precio, p.desde]]));
+  return new Map(productos.map((p) => [p.id, [p.costo, p.precio, p.desde, p.costoDelPrecio]]));
 }
 
 export interface PrecioEscrito {
   costo?: number | undefined;
   normal?: number | undefined;
+  /** As in `PrecioNuevo`; without it, the price goes with the cost that it went with. */
+  costoDelPrecio?: number | undefined;
   /** Whether the clearance that has the product lowers it; without this, as until now. */
   rebajado?: boolean;
   /** Of what takes a change back: since when the former price was shown, and the instant of the change. */
@@ -178,15 +227,17 @@ function conSusCostos(
  */
 function escribir(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
   const liquidados = moverLiquidaciones(db, precios);
-  const aLaVenta = Array.from(precios, ([id, { costo, normal, desde, hasta }]) => [
+  const aLaVenta = Array.from(precios, ([id, { costo, normal, desde, hasta, costoDelPrecio }]) => [
     id,
-    [costo, liquidados.get(id) ?? normal, desde, hasta],
+    [costo, liquidados.get(id) ?? normal, desde, hasta, costoDelPrecio],
   ]);
   const ahora = new Date().toISOString();
   ejecutar(
     db,
     sql`UPDATE productos
         SET costo_centavos = nuevo.costo, precio_centavos = nuevo.precio, actualizado = ${ahora},
+            costo_del_precio = NULLIF(NULLIF(
+              COALESCE(nuevo.costo_del_precio, productos.costo_del_precio, costo_centavos), nuevo.costo), 0),
             precio_actualizado = CASE
               WHEN precio_centavos = nuevo.precio THEN precio_actualizado
               WHEN precio_actualizado = nuevo.hasta AND COALESCE(etiqueta_impresa, '') <= precio_actualizado
@@ -194,7 +245,7 @@ function escribir(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
               ELSE ${trasLaEtiqueta(ahora)} END
         FROM (SELECT p.id, COALESCE(par.value ->> 0, p.costo_centavos) AS costo,
                      COALESCE(par.value ->> 1, p.precio_centavos) AS precio,
-                     par.value ->> 2 AS desde, par.value ->> 3 AS hasta
+                     par.value ->> 2 AS desde, par.value ->> 3 AS hasta, par.value ->> 4 AS costo_del_precio
               FROM json_each(${JSON.stringify(Object.fromEntries(aLaVenta))}) par
               JOIN productos p ON p.id = CAST(par.key AS INTEGER)) nuevo
         WHERE productos.id = nuevo.id AND (costo_centavos <> nuevo.costo OR precio_centavos <> nuevo.precio)`,

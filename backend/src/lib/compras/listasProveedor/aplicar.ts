@@ -8,6 +8,7 @@ import { alfabetico, columna, conjunto, ejecutar, filas, sql, transaccion } from
 import { conLosQueSiguen, costosPropios } from '../../catalogo/productos/costos.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../../catalogo/productos/porTipo.ts';
 import {
+  COSTO_DEL_PRECIO,
   cambiarPrecios,
   deshacerPrecios,
   PRECIO_NORMAL,
@@ -29,7 +30,9 @@ export interface CambioDeCosto {
   costoActualCentavos: number;
   costoNuevoCentavos: number;
   precioActualCentavos: number;
-  /** The supplier's price for the public, or else the one that keeps the margin. */
+  /** What it cost when that was decided. */
+  costoDelPrecioCentavos: number;
+  /** The supplier's price for the public, or else the one that keeps the profit that was decided. */
   precioSugeridoCentavos: number;
   precioListaCentavos: number | null;
   /** It stays as it is, also below the new cost. */
@@ -110,6 +113,7 @@ interface Cotizado {
   proveedorId: number | null;
   costo: number;
   precio: number;
+  costoDelPrecio: number;
   /** For one of the shop's units, the lowest among its rows; 0 when none has it. */
   costoLista: number;
   precioLista: number;
@@ -133,7 +137,7 @@ function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
       filas<Cotizado & { id: number; activo: 0 | 1 }>(
         db,
         sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
-                   p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio,
+                   p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio,
                    IIF(p.es_kit, 0, ${COSTO_UNITARIO}) AS costoLista,
                    ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista
             FROM proveedor_lista_items i
@@ -173,7 +177,7 @@ function losQueSiguen(
   return filas<Cotizado>(
     db,
     sql`SELECT p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.costo_centavos AS costo,
-               ${PRECIO_NORMAL} AS precio, 0 AS precioLista
+               ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio, 0 AS precioLista
         FROM productos p WHERE p.id IN ${conjunto(otros)} AND p.activo = 1`,
   ).map((p) => ({ ...p, costoLista: costos.get(p.productoId) ?? 0, sigue: true }));
 }
@@ -198,7 +202,7 @@ function aCambio(
   proveedorId: number,
   redondeo: Redondeo,
 ): Omit<CambioDeCosto, 'menorPorTipo'> {
-  const { productoId, nombre, costo, precio, precioLista } = producto;
+  const { productoId, nombre, costo, precio, costoDelPrecio, precioLista } = producto;
   const nuevo = producto.costoLista || costo;
   return {
     productoId,
@@ -206,7 +210,8 @@ function aCambio(
     costoActualCentavos: costo,
     costoNuevoCentavos: nuevo,
     precioActualCentavos: precio,
-    precioSugeridoCentavos: precioLista || precioSugeridoPorCosto(costo, precio, nuevo, redondeo),
+    costoDelPrecioCentavos: costoDelPrecio,
+    precioSugeridoCentavos: precioLista || precioSugeridoPorCosto(costoDelPrecio, precio, nuevo, redondeo),
     precioListaCentavos: precioLista || null,
     esSuProveedor: (producto.proveedorId ?? proveedorId) === proveedorId,
     dudoso: esCostoDudoso(costo, nuevo),
