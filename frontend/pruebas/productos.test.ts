@@ -12,6 +12,9 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
   ]) {
     await dueno.post('/productos', { nombre, proveedorNuevo, costoCentavos, precioCentavos });
   }
+  const [caramelo] = (await dueno.get('/productos/2')).cuerpo.variantes;
+  const deCaramelos = { packVarianteId: caramelo.id, packCantidad: 10 };
+  await dueno.post('/productos', { nombre: 'Tira', precioCentavos: 45_000, ...deCaramelos });
   const precios = async () => {
     const { productos } = (await dueno.get('/productos')).cuerpo;
     return productos.map((p: Record<string, number>) => [p.costoCentavos, p.precioCentavos]);
@@ -33,16 +36,19 @@ test('a supplier raises its prices, its notice is kept, and the increase is undo
 
   // A kiosk rounds up to the peso: 999 and 12.5 % are 1,123.875.
   const vista = pagina.getByRole('grid', { name: 'Cómo quedan' });
-  await dice(vista).toMatch(/Caramelo\s+\$ 50,00\s+\$ 57,00\s+Alfajor\s+\$ 999,00\s+\$ 1\.124,00$/);
+  await dice(vista).toMatch(/Caramelo\s+\$ 50,00\s+\$ 57,00\s+Alfajor\s+\$ 999,00\s+\$ 1\.124,00\s+Tira/);
+  // It is of no supplier, and costs what the sweets do.
+  await dice(vista).toMatch(/Tira\s+Sigue a su costo.*\s+\$ 450,00\s+\$ 507,00$/);
   expect(await precios()).toEqual(antes);
   expect(await barreras()).toEqual([]);
 
   await pagina.getByRole('button', { name: 'Aumentar', exact: true }).click();
-  await pagina.getByText('Aumentaste 2 precios un 12,5 %').waitFor();
+  await pagina.getByText('Aumentaste 3 precios un 12,5 %').waitFor();
   expect(await precios()).toEqual([
     [67_500, 112_400],
     [3_375, 5_700],
     [100_000, 150_000],
+    [33_750, 50_700],
   ]);
 
   const aviso = { name: 'lista.txt', mimeType: 'text/plain', buffer: Buffer.from('Aumenta un 12,5 %') };

@@ -125,7 +125,7 @@ test('of two raises, the first is undone once the second is', () => {
   expect(precios(db)).toEqual({ Pan: [0, 1_000] });
 });
 
-test('what is sold loose follows the cost of its bag, and not its price', () => {
+test('what is sold loose follows the cost of its bag, unless it was given another', () => {
   const db = baseConDueno();
   const bolsas = [0, 30_000].map((costoCentavos) => {
     const bolsa = producto(db, `Bolsa a ${costoCentavos}`, { costoCentavos, precioCentavos: 50_000 });
@@ -144,6 +144,41 @@ test('what is sold loose follows the cost of its bag, and not its price', () => 
   expect(sueltos()).toEqual([1_500, 2_200]);
   deshacerAumento(db);
   expect(sueltos()).toEqual([1_500, 2_000]);
+});
+
+test('what is made of the chosen ones gets dearer with them, and keeps its profit', () => {
+  const db = baseConDueno();
+  const bolsa = producto(db, 'Bolsa', { costoCentavos: 3_000_000, precioCentavos: 4_500_000 });
+  const deBolsa = {
+    Kit: { kit: [{ varianteId: unica(bolsa), cantidad: 1 }], precioCentavos: 4_600_000 },
+    Pack: { packVarianteId: unica(bolsa), packCantidad: 2, precioCentavos: 8_000_000 },
+    Suelto: { unidad: 'kg', sueltoDeVarianteId: unica(bolsa), sueltoCantidad: 15, precioCentavos: 300_000 },
+  };
+  for (const [nombre, datos] of Object.entries(deBolsa)) producto(db, nombre, datos);
+  const antes = precios(db);
+  const datos = { porcentaje: 8, productos: [bolsa.id], incluirCosto: true, redondeo: 'cien' };
+  expect(aumentoMasivo(db, datos, AUTOR)).toMatchObject({
+    cantidad: 4,
+    ejemplos: [{ nombre: 'Bolsa', despues: 4_860_000 }],
+    siguen: [
+      { nombre: 'Kit', antes: 4_600_000, despues: 4_970_000 },
+      { nombre: 'Pack', antes: 8_000_000, despues: 8_640_000 },
+      { nombre: 'Suelto', antes: 300_000, despues: 330_000 },
+    ],
+  });
+  for (let i = 0; i < 4; i++) aumentoMasivo(db, datos, AUTOR, true);
+  // What follows is rounded once, and not at each raise anew.
+  expect(precios(db)).toEqual({
+    Bolsa: [4_081_467, 6_130_000],
+    Kit: [4_081_467, 6_260_000],
+    Pack: [8_162_934, 10_890_000],
+    Suelto: [272_098, 410_000],
+  });
+  for (let i = 0; i < 4; i++) {
+    const enPie = sql`SELECT MAX(id) FROM auditoria WHERE accion <> 'deshacer' AND deshecha_por IS NULL`;
+    deshacer(db, dato<number>(db, enPie) ?? 0, AUTOR);
+  }
+  expect(precios(db)).toEqual(antes);
 });
 
 test.each([undefined, null, '', 'mucho', 0, -91, 501])('%s is no percentage', (porcentaje) => {

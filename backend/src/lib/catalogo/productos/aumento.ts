@@ -1,3 +1,4 @@
+import { precioSugeridoPorCosto } from '#shared/compras.ts';
 import { cuantos, leerNumero } from '#shared/formato.ts';
 import {
   cambiaDeMas,
@@ -5,14 +6,16 @@ import {
   esPorcentajeDeAumento,
   esRedondeo,
   precioConPorcentaje,
+  type Redondeo,
 } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, conjunto, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { conLosQueSiguen } from './costos.ts';
 import { dinero } from './datos.ts';
-import { cambiarPrecios, PRECIO_NORMAL } from './precios.ts';
+import { COSTO_DEL_PRECIO, cambiarPrecios, PRECIO_NORMAL } from './precios.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
 export interface DatosAumento {
@@ -27,43 +30,63 @@ export interface DatosAumento {
 }
 
 export interface Aumento {
+  /** With those that follow. */
   cantidad: number;
   /** How many change by much more than was asked, since a small price is rounded. */
   cambianDeMas: number;
-  /** In centavos, those that change most beside what was asked first. */
-  ejemplos: { id: number; nombre: string; antes: number; despues: number }[];
+  /** Those that change most beside what was asked first. */
+  ejemplos: CambioDePrecio[];
+  /** What is made of the chosen ones, and so gets dearer with them: packs, kits and what is sold loose. */
+  siguen: CambioDePrecio[];
+}
+
+/** In centavos. */
+export interface CambioDePrecio {
+  id: number;
+  nombre: string;
+  antes: number;
+  despues: number;
 }
 
 /** Changes many prices by one percentage; without `escribir` it only tells what would come out. */
 export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, escribir = false): Aumento {
   const porcentaje = leerPorcentaje(datos.porcentaje);
   const redondeo = esRedondeo(datos.redondeo) ? datos.redondeo : 'nada';
-  const conCosto = datos.incluirCosto === true;
-  const cambios = elegirProductos(db, datos).map((p) => ({
-    producto: p,
-    nuevoCosto: conCosto
-      ? dinero(precioConPorcentaje(p.costo, porcentaje), `el precio de compra de ${p.nombre}`)
-      : undefined,
-    nuevoPrecio: dinero(
-      precioConPorcentaje(p.precio, porcentaje, redondeo),
-      `el precio de venta de ${p.nombre}`,
-    ),
-  }));
-  if (escribir && cambios.length > 0) aplicar(db, cambios, porcentaje, autorId);
+  const elegidos = elegirProductos(db, datos);
+  const costos =
+    datos.incluirCosto === true ? costosCon(db, elegidos, porcentaje) : new Map<number, number>();
+  const cambios = elegidos.map((p): Cambio => {
+    const costo = costos.get(p.id);
+    return {
+      ...p,
+      nuevoCosto: costo,
+      nuevoPrecio: dinero(
+        precioConPorcentaje(p.precio, porcentaje, redondeo),
+        `el precio de venta de ${p.nombre}`,
+      ),
+      // The price goes up from where it is, whatever was bought since it was decided.
+      costoDelPrecio: costo && p.costo ? (p.costoDelPrecio * costo) / p.costo : p.costoDelPrecio,
+    };
+  });
+  const siguen = losQueSiguen(db, costos, elegidos, redondeo);
+  if (escribir && cambios.length > 0) aplicar(db, [...cambios, ...siguen], { porcentaje, redondeo }, autorId);
   return {
-    cantidad: cambios.length,
-    cambianDeMas: cambios.filter((c) => cambiaDeMas(c.producto.precio, c.nuevoPrecio, porcentaje)).length,
+    cantidad: cambios.length + siguen.length,
+    cambianDeMas: cambios.filter((c) => cambiaDeMas(c.precio, c.nuevoPrecio, porcentaje)).length,
     ejemplos: cambios
-      .map(({ producto: { id, nombre, precio }, nuevoPrecio }) => ({
-        id,
-        nombre,
-        antes: precio,
-        despues: nuevoPrecio,
-      }))
+      .map(comoEjemplo)
       .sort((a, b) => desvio(b.antes, b.despues, porcentaje) - desvio(a.antes, a.despues, porcentaje))
       .slice(0, 8),
+    siguen: siguen.map(comoEjemplo),
   };
 }
+
+const comoEjemplo = ({ id, nombre, precio, nuevoPrecio }: Cambio): CambioDePrecio => ({
+  id,
+  nombre,
+  antes: precio,
+  despues: nuevoPrecio,
+});
 
 function leerPorcentaje(valor: unknown): number {
   const porcentaje = leerNumero(valor);
@@ -79,7 +102,14 @@ interface Producto {
   nombre: string;
   costo: number;
   precio: number;
+  costoDelPrecio: number;
 }
+
+const PRODUCTOS = sql`
+  SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio
+  FROM productos p`;
+
+const POR_NOMBRE = sql`ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`;
 
 function elegirProductos(db: Base, { categoriaId, proveedorId, productos }: DatosAumento): Producto[] {
   const condiciones: Sql[] = [sql`p.activo = 1`];
@@ -87,24 +117,60 @@ function elegirProductos(db: Base, { categoriaId, proveedorId, productos }: Dato
   if (categoriaId) condiciones.push(sql`p.categoria_id = ${idDe(categoriaId)}`);
   if (proveedorId) condiciones.push(sql`p.proveedor_id = ${idDe(proveedorId)}`);
   if (productos !== undefined) condiciones.push(sql`p.id IN ${conjunto(idsDe(productos))}`);
+  return filas<Producto>(db, sql`${PRODUCTOS} WHERE ${unir(condiciones, ' AND ')} ${POR_NOMBRE}`);
+}
+
+/** With the costs that follow from them. */
+function costosCon(db: Base, elegidos: readonly Producto[], porcentaje: number): Map<number, number> {
+  const nuevos = elegidos.map(({ id, nombre, costo }): [number, number] => [
+    id,
+    dinero(precioConPorcentaje(costo, porcentaje), `el precio de compra de ${nombre}`),
+  ]);
+  return conLosQueSiguen(db, new Map(nuevos), 'cambio');
+}
+
+/** Each at the price that keeps its profit. */
+function losQueSiguen(
+  db: Base,
+  costos: ReadonlyMap<number, number>,
+  elegidos: readonly Producto[],
+  redondeo: Redondeo,
+): Cambio[] {
+  const yaEstan = new Set(elegidos.map((p) => p.id));
+  const otros = [...costos.keys()].filter((id) => !yaEstan.has(id));
   return filas<Producto>(
     db,
-    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio FROM productos p
-        WHERE ${unir(condiciones, ' AND ')} ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`,
-  );
+    sql`${PRODUCTOS} WHERE p.activo = 1 AND p.id IN ${conjunto(otros)} ${POR_NOMBRE}`,
+  )
+    .map(({ costoDelPrecio, ...p }) => ({
+      ...p,
+      nuevoPrecio: precioSugeridoPorCosto(costoDelPrecio, p.precio, costos.get(p.id) ?? p.costo, redondeo),
+    }))
+    .filter((p) => p.nuevoPrecio !== p.precio);
 }
 
-interface Cambio {
-  producto: Producto;
-  nuevoCosto: number | undefined;
+interface Cambio extends Omit<Producto, 'costoDelPrecio'> {
+  nuevoCosto?: number | undefined;
   nuevoPrecio: number;
+  costoDelPrecio?: number;
 }
 
-function aplicar(db: Base, cambios: readonly Cambio[], porcentaje: number, autorId: number): void {
+function aplicar(
+  db: Base,
+  cambios: readonly Cambio[],
+  { porcentaje, redondeo }: { porcentaje: number; redondeo: Redondeo },
+  autorId: number,
+): void {
   transaccion(db, () => {
     const { antes, despues } = cambiarPrecios(
       db,
-      new Map(cambios.map((c) => [c.producto.id, { costo: c.nuevoCosto, precio: c.nuevoPrecio }])),
+      new Map(
+        cambios.map(({ id, nuevoCosto: costo, nuevoPrecio: precio, costoDelPrecio }) => [
+          id,
+          { costo, precio, costoDelPrecio },
+        ]),
+      ),
+      redondeo,
     );
     registrar(db, {
       usuarioId: autorId,

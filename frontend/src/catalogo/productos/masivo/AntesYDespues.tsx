@@ -1,5 +1,7 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import type { CambioDePrecio } from '#servidor/lib/catalogo/productos/aumento.ts';
+import { formatearDinero } from '#shared/formato.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -7,9 +9,21 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 interface Renglon {
   id: number;
   nombre: string;
+  /** Why it is there, where nobody chose it. */
+  porQue?: string;
   antes: string;
   despues: string;
 }
+
+export const enPesos = ({ antes, despues, ...cambio }: CambioDePrecio) => ({
+  ...cambio,
+  antes: formatearDinero(antes),
+  despues: formatearDinero(despues),
+});
+
+/** Packs, kits and what is sold loose, whose cost rises with that of the chosen ones. */
+export const losQueSiguen = (siguen: readonly CambioDePrecio[]) =>
+  siguen.map((cambio) => ({ ...enPesos(cambio), porQue: 'Sigue a su costo' }));
 
 interface Props {
   renglones: readonly Renglon[] | undefined;
@@ -32,8 +46,13 @@ export function AntesYDespues({ renglones, ancho = 7.5, ...resto }: Props) {
         {
           titulo: decir('{Producto}'),
           celda: (r) => (
-            <Text inherit lineClamp={2} lh={1.2} style={{ whiteSpace: 'normal' }}>
+            <Text inherit lineClamp={3} lh={1.2} style={{ whiteSpace: 'normal' }}>
               {r.nombre}
+              {r.porQue && (
+                <Text span display="block" size="xs" c="dimmed">
+                  {r.porQue}
+                </Text>
+              )}
             </Text>
           ),
         },

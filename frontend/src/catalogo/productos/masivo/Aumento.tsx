@@ -4,7 +4,6 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Aumento as Resultado } from '#servidor/lib/catalogo/productos/aumento.ts';
-import { formatearDinero } from '#shared/formato.ts';
 import { CON_ETIQUETAS } from '#shared/funciones/grupos.ts';
 import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { CambianDeMas } from '@/catalogo/CambianDeMas.tsx';
@@ -21,7 +20,7 @@ import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { AntesYDespues } from './AntesYDespues.tsx';
+import { AntesYDespues, enPesos, losQueSiguen } from './AntesYDespues.tsx';
 import { usePorcentaje } from './porcentaje.tsx';
 
 interface Aplicado extends Resultado {
@@ -30,7 +29,7 @@ interface Aplicado extends Resultado {
   cambioId: number;
 }
 
-const NINGUNO: Resultado = { cantidad: 0, cambianDeMas: 0, ejemplos: [] };
+const NINGUNO: Resultado = { cantidad: 0, cambianDeMas: 0, ejemplos: [], siguen: [] };
 
 const precios = (cuantos: number) => formatearCuantos(cuantos, 'precio');
 
@@ -86,7 +85,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     gcTime: 0,
   });
   const resultado = cuerpo === null ? NINGUNO : vista.error ? undefined : vista.data;
-  const { cantidad, cambianDeMas, ejemplos } = resultado ?? NINGUNO;
+  const { cantidad, cambianDeMas, ejemplos, siguen } = resultado ?? NINGUNO;
   const boton = cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar';
 
   const aplicar = useAccion(
@@ -134,20 +133,14 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
       }
     >
       <AntesYDespues
-        renglones={
-          resultado &&
-          ejemplos.map((e) => ({
-            ...e,
-            antes: formatearDinero(e.antes),
-            despues: formatearDinero(e.despues),
-          }))
-        }
+        renglones={resultado && [...ejemplos.map(enPesos), ...losQueSiguen(siguen)]}
         consulta={vista}
         pie={
           <>
             <Text span inherit fw={600} c="bright" role="status">
               {precios(cantidad)} en total
-              {cantidad > ejemplos.length && `; se ven los ${ejemplos.length} que más se apartan`}
+              {cantidad > ejemplos.length + siguen.length &&
+                `; se ven los ${ejemplos.length} que más se apartan`}
             </Text>
             {cambio && (
               <CambianDeMas cuantos={cambianDeMas} que={`el ${formatearPorcentaje(cambio.porcentaje)}`} />

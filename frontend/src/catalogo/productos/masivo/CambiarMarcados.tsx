@@ -14,7 +14,7 @@ import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { AntesYDespues } from './AntesYDespues.tsx';
+import { AntesYDespues, losQueSiguen } from './AntesYDespues.tsx';
 import { borrarlos, type Cambio, mismoMinimo, mismoNombre, mismoPrecio, porPorcentaje } from './cambios.ts';
 import { usePorcentaje } from './porcentaje.tsx';
 import { useTanda } from './tanda.ts';
@@ -42,15 +42,21 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
     return { id: p.id, nombre: p.nombre, antes: cambio.antes(p), despues, cuerpo };
   });
   const cambian = renglones?.filter((r) => r.cuerpo) ?? [];
-  const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length)}`;
+  const aumento = cambio.aumento && { ...cambio.aumento, productos: cambian.map(({ id }) => id) };
+  const vista = useQuery({
+    queryKey: ['aumento', aumento],
+    queryFn: () => api.post<Aumento>('/productos/aumento', aumento),
+    enabled: Boolean(aumento?.incluirCosto) && cambian.length > 0,
+    gcTime: 0,
+  });
+  const siguen = losQueSiguen(vista.data?.siguen ?? []);
+  const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length + siguen.length)}`;
 
   const { avance, recorrer } = useTanda();
   const aplicar = useAccion(
     async (api) => {
-      if (cambio.aumento) {
-        const productos = cambian.map(({ id }) => id);
-        const datos = { ...cambio.aumento, productos, aplicar: true };
-        const { cantidad } = await api.post<Aumento>('/productos/aumento', datos);
+      if (aumento) {
+        const { cantidad } = await api.post<Aumento>('/productos/aumento', { ...aumento, aplicar: true });
         return { hechos: cantidad, rechazo: undefined };
       }
       return recorrer(cambian, ({ id, cuerpo }) =>
@@ -84,7 +90,12 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
       titulo={`Cambiar ${cuantosProductos(ids.length)}`}
       ancho={40}
       alCerrar={() => aplicar.ocupada || alCerrar()}
-      enviar={{ texto: boton, peligro: borra, deshabilitado: cambian.length === 0, ...aplicar }}
+      enviar={{
+        texto: boton,
+        peligro: borra,
+        deshabilitado: cambian.length === 0 || vista.isLoading,
+        ...aplicar,
+      }}
       pie={aplicar.ocupada && <Progress flex={1} value={avance} aria-label="Avance" />}
     >
       <NativeSelect
@@ -94,7 +105,12 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
         onChange={({ currentTarget: { value } }) => esClaveDe(opciones, value) && setElegida(value)}
       />
       {campos}
-      <AntesYDespues renglones={renglones} consulta={consulta} vacio={null} ancho={10} />
+      <AntesYDespues
+        renglones={renglones && [...renglones, ...siguen]}
+        consulta={consulta}
+        vacio={null}
+        ancho={10}
+      />
     </Panel>
   );
 }
