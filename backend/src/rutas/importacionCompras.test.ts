@@ -113,6 +113,94 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   expect(como(await analizar([titulos, fila]))).toEqual([false, 10_000]);
 });
 
+const EANS = ['7790001000019', '7790001000026', '7790001000033', '7790001000040'];
+
+/** Of each article, its row in the list and the one in the invoice. */
+type EnSusHojas = (fila: number, cual: number, nombre: string, costo: number) => [Fila, Fila];
+
+test.each<[string, lista: string, factura: string, EnSusHojas]>([
+  [
+    'that numbers its rows',
+    'Item;Artículo;Precio',
+    'Item;Detalle;Cant;P. Unit.;Importe',
+    (fila, _, nombre, costo) => [
+      [fila, nombre, costo],
+      [fila, nombre, 3, costo, 3 * costo],
+    ],
+  ],
+  [
+    'that sells by the box',
+    'Código;Descripción;Precio',
+    'Código;Descripción;Bultos;Unid. x Bulto;Total Unid.;P. Unit.;Importe',
+    (_, cual, nombre, costo) => [
+      [EANS[cual] ?? null, nombre, costo],
+      [EANS[cual] ?? null, nombre, 1, 3, 3, costo, 3 * costo],
+    ],
+  ],
+  [
+    'that gives a discount',
+    'Art.;Descripción;Lista;Dto',
+    'Art.;Descripción;Cant.;Precio;% Bonif.;Neto',
+    (_, cual, nombre, costo) => [
+      [500 + cual, nombre, costo * 2, 50],
+      [500 + cual, nombre, 3, costo * 2, 50, 3 * costo],
+    ],
+  ],
+])(
+  'two months of lists, and invoices without VAT, of a supplier %s',
+  async (_, lista, factura, enSusHojas) => {
+    const { dueno, proveedorId } = await comercio();
+    const leer = async (camino: string, datos: object): Promise<AnalisisCompra> =>
+      (await dueno.post(camino, { ...datos, proveedorId })).cuerpo;
+    const hay = async () =>
+      (await dueno.get('/productos')).cuerpo.productos.map(
+        (p: { nombre: string; costoCentavos: number; stock: number }) => [
+          p.nombre,
+          p.costoCentavos / 100,
+          p.stock,
+        ],
+      );
+
+    // The second month begins with an article that the first one didn't have.
+    for (const [mes, desde] of [1, 0].entries()) {
+      const filas = ['Azúcar', 'Bombilla', 'Mate', 'Yerba']
+        .map((nombre, i) => [nombre, i, 1000 * (i + 1) + 100 * mes] as const)
+        .slice(desde)
+        .map(([nombre, i, costo], fila) => enSusHojas(fila + 1, i, nombre, costo));
+      const hojas = [lista, factura].map((titulos, i) =>
+        planilla([titulos.split(';'), ...filas.map((f) => f[i] ?? [])]),
+      );
+
+      const suLista = await leer('/listas/analizar', (await hojas[0]) ?? {});
+      expect([suLista.formatoRecordado, suLista.sumarIva, suLista.disputas]).toEqual([mes > 0, false, []]);
+      await dueno.post('/listas/guardar', { id: suLista.id, mapeo: { ...camposDe(suLista) } });
+      const elegidos = (await dueno.get(`/listas/${proveedorId}/cambios`)).cuerpo;
+      await dueno.post(`/listas/${proveedorId}/aplicar`, {
+        elegidos: elegidos.map(({ productoId }: { productoId: number }) => ({ productoId, costo: true })),
+      });
+      await dueno.post(`/listas/${proveedorId}/crear`, { todos: true });
+      const deLaLista = (await hay()).map(([, costo]: [string, number]) => costo);
+      expect(deLaLista).toEqual(mes ? [1100, 2100, 3100, 4100] : [2000, 3000, 4000]);
+
+      const deAntes = await leer('/compras/importar/analizar', (await hojas[1]) ?? {});
+      expect([deAntes.formatoRecordado, deAntes.sumarIva, deAntes.disputas]).toEqual([mes > 0, mes > 0, []]);
+      const importacion = { id: deAntes.id, mapeo: { ...camposDe(deAntes) }, sumarIva: true };
+      const { renglones } = await leer('/compras/importar/analizar', importacion);
+      await dueno.post('/compras', {
+        proveedorId,
+        importacion,
+        renglones: renglones.map((r) => ({ ...r, varianteId: r.articulo?.varianteId })),
+      });
+    }
+    expect(await hay()).toEqual([
+      ['Azúcar', 1331, 3],
+      ['Bombilla', 2541, 6],
+      ['Mate', 3751, 6],
+      ['Yerba', 4961, 6],
+    ]);
+  },
+);
+
 test("what was remembered of a list by its old prices is read by its new ones, and a person's choice stays", async () => {
   const { analizar, db, dueno, proveedorId } = await comercio();
   const recordado = async (titulos: string[], costo: number, quien = proveedorId) => {

@@ -150,7 +150,7 @@ test('each row of a sheet of products says what it will do, or what is wrong wit
   });
   expect(
     await analizar([
-      ['Nombre', 'P.V.P.'],
+      ['Nombre', 'Mostrador'],
       ['Lija', 1],
     ]),
   ).toMatchObject({ error: { mensaje: 'No encontramos los títulos de las columnas.' } });

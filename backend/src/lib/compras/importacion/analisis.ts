@@ -8,9 +8,9 @@ import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
-import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
-import { hallarTitulos, limpiarEncabezado, repartirTitulos } from '../planillas/columnas.ts';
-import { sinAdivinar } from '../planillas/disputas.ts';
+import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { hallarTitulos } from '../planillas/columnas.ts';
+import { repartirColumnas } from '../planillas/disputas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   type Analisis,
@@ -47,10 +47,9 @@ export function* analizarFilas(
   hojas: readonly Hoja[] = [],
 ): Trabajo<Revision> {
   controlarFilas(filas, 100_000, vocabularioDe(db).producto);
-  const { mapeoDetectado, ...donde } = detectarEncabezado(filas);
-  const hoja = { archivo, filas, hojas, ...donde };
-  const mapeo = yield* sinAdivinar(hoja, mapeoDetectado, CAMPOS, esCifra);
-  return yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado: mapeo }));
+  const hoja = { archivo, hojas, ...detectarEncabezado(filas) };
+  const mapeoDetectado = yield* repartirColumnas(hoja, CAMPOS, esCifra);
+  return yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado }));
 }
 
 /** `datos` is {id, mapeo, decimales, conTotales, sinTitulos, actualizarStock, correcciones}. */
@@ -94,10 +93,10 @@ export async function leerArticulos(db: Base, datos: Campos): Promise<Revision> 
   const analisis = id
     ? ANALISIS.renovar(id)
     : ANALISIS.guardar(db, {
+        ...HOJA_LEIDA,
         archivo: '',
-        filas: [TITULOS_LECTURA],
         hojas: [],
-        ...detectarEncabezado([TITULOS_LECTURA]),
+        mapeoDetectado: deCorrido(repartirColumnas(HOJA_LEIDA, CAMPOS, esCifra)),
       });
   const archivos = [...(analisis.lectura?.archivos ?? []), lectura.nombre];
   analisis.filas = [...analisis.filas, ...leidas];
@@ -106,25 +105,17 @@ export async function leerArticulos(db: Base, datos: Campos): Promise<Revision> 
   return enTurnos(db, resultado(db, analisis));
 }
 
-const titulosDe = (filas: readonly Fila[]) =>
-  hallarTitulos(filas, (titulos) =>
-    repartirTitulos(
-      titulos.map((titulo) => limpiarEncabezado(titulo)),
-      CAMPOS,
-    ),
-  );
-
 /** One alone may be any word. */
 const sonTitulos = (aciertos: number) => aciertos >= 2;
 
 function contarTitulos(filas: readonly Fila[]): number {
-  const { aciertos } = titulosDe(filas);
+  const { aciertos } = hallarTitulos(filas, CAMPOS);
   return sonTitulos(aciertos) ? aciertos : 0;
 }
 
 function detectarEncabezado(filas: readonly Fila[]) {
-  const { aciertos, mapeo: mapeoDetectado, ...donde } = titulosDe(filas);
-  if (sonTitulos(aciertos)) return { ...donde, mapeoDetectado };
+  const { aciertos, ...donde } = hallarTitulos(filas, CAMPOS);
+  if (sonTitulos(aciertos)) return donde;
   throw new ErrorUsuario(
     'No encontramos los títulos de las columnas.',
     'La primera fila tiene que decir qué hay en cada columna: por ejemplo Código, Nombre y Precio. Podés usar la planilla modelo.',
@@ -153,6 +144,8 @@ function* resultado(
 // biome-ignore format: a row
 const TITULOS_LECTURA = ['Nombre', 'Código', 'Precio de venta', 'Precio de compra', 'Stock', 'Categoría', 'Marca',
   'Proveedor', 'Se vende por', 'Talles', 'Colores'];
+
+const HOJA_LEIDA = { filas: [TITULOS_LECTURA], filaEncabezado: 0, titulos: TITULOS_LECTURA };
 
 const COLUMNA = { nombre: 0, precio: 2, costo: 3 } as const;
 

@@ -49,21 +49,20 @@ export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
-  ['nombre', ['nombre', 'descripcion', 'producto', '=articulo', 'articulo', 'detalle', 'item', 'denominacion'], 'Nombre'],
+  ['nombre', ['nombre', 'descripcion', 'producto', '=articulo', 'articulo', 'detalle', '=item', 'denominacion'], 'Nombre'],
   ['barras', TITULOS_DE_BARRAS, 'Código de barras'],
   ['codigo', ['codigo', 'cod', 'cod art', 'cod int', 'cod prod', 'sku', 'plu', '=articulo'], 'Código'],
-  ['precio', ['precio', 'precio venta', 'precio de venta', 'pvp', 'venta', 'precio final', 'precio unitario',
-    'p venta', 'pventa', 'p vta', 'pvta', 'precio publico', 'precio al publico', 'lista ', 'p lista '], 'Precio de venta'],
-  ['costo', ['costo', 'precio costo', 'precio de costo', 'compra', 'precio compra', 'precio de compra', 'p costo', 'pcosto', 'p compra', 'pcompra', 'ultimo costo', 'ult costo',
-    'neto', '=neto', 'precio neto', '=precio neto', '=precio lista', '=precio de lista', '=lista', '=p lista'], 'Precio de compra'],
-  ['stock', ['stock', 'stk', 'cantidad', 'exist', 'cant', 'stock actual', 'unidades'], 'Stock'],
-  ['minimo', ['minimo', 'stock minimo', 'existencia minima', 'min', 'punto de pedido'], 'Stock mínimo'],
+  ['precio', ['precio', 'pvp', 'pvp ', 'venta', 'p venta', 'pventa', 'p vta', 'pvta', 'lista ', 'p lista '], 'Precio de venta'],
+  ['costo', ['costo', 'precio costo', 'p costo', 'pcosto', 'ultimo costo', 'ult costo', 'compra', 'precio compra', 'p compra',
+    'pcompra', 'neto', '=neto', 'precio neto', '=precio neto', '=precio lista', '=lista', '=p lista'], 'Precio de compra'],
+  ['stock', ['stock', 'stk', 'cant', 'exist', 'unidades'], 'Stock'],
+  ['minimo', ['minimo', 'stock minimo', 'existencia minima', 'min', 'punto pedido'], 'Stock mínimo'],
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
   ['proveedor', ['proveedor', 'prov', 'distribuidor'], 'Proveedor'],
   ['marca', ['marca', 'fabricante'], 'Marca'],
-  ['unidad', ['unidad', 'um', 'u m', 'unidad de medida', 'medida', 'se vende por'], 'Se vende por'],
-  ['talles', ['talles', 'talle', 'talla', 'tallas', 'numeracion', 'numeros'], 'Talles'],
-  ['colores', ['colores', 'color'], 'Colores'],
+  ['unidad', ['unidad', 'um', 'medida', 'se vende por'], 'Se vende por'],
+  ['talles', ['talle', 'talla', 'numeracion', 'numeros'], 'Talles'],
+  ['colores', ['color'], 'Colores'],
 ];
 
 /** In the shop's own words. */

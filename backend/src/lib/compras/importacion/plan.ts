@@ -14,7 +14,7 @@ import { vocabularioDe } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { ES_TOTAL } from '../planillas/celdas.ts';
 import { leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
+import { columnasDe, ES_DE_100_GRAMOS, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
 import {
   type Actual,
@@ -67,13 +67,17 @@ export function* planificar(
 ): Trabajo<Plan<FilaDelPlan>> {
   const { ofrecidos } = camposDe(db);
   const columnas = columnasDe(mapeo);
-  const desde = analisis.filaEncabezado + 1;
-  const cifras = yield* leerCifras(analisis.filas, desde, cifrasDe(columnas), decimales);
+  const cifras = yield* leerCifras(analisis, cifrasDe(columnas), decimales);
   const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos);
   const actuales = yield* leerActuales(db);
   const repetidos = yield* repetidosDe(analisis, mapeo, leer, actuales);
   const planificador = new Planificador(actuales, repetidos, {
     actualizarStock: Boolean(actualizarStock),
+    porKilo: columnas.flatMap(([campo, indice]) =>
+      (campo === 'precio' || campo === 'costo') && ES_DE_100_GRAMOS.test(analisis.titulos[indice] ?? '')
+        ? campo
+        : [],
+    ),
     conTotales: conTotales === true,
     sinTitulos: sinTitulos === true,
     funciones: funcionesActivas(db),
@@ -99,6 +103,8 @@ const losQueHay = (cambios: readonly (string | false | undefined)[]) =>
 
 interface Opciones {
   actualizarStock: boolean;
+  /** What the sheet says of a kilo. */
+  porKilo: readonly ('precio' | 'costo')[];
   /** New articles may begin with "Total". */
   conTotales: boolean;
   /** What has nothing beside its name is no article. */
@@ -141,6 +147,7 @@ class Planificador {
       this.filaDeCodigo.set(codigo, fila);
     }
     if (datos.marca) datos.marca = this.comoSeEscribe(datos.marca);
+    if (this.opciones.porKilo.length > 0) datos.unidad ??= 'kg';
     const medidas = this.opciones.funciones.has('variantes') ? medidasDe(datos, this.repetidos) : [];
 
     const porCodigo = this.actuales.porCodigo.get(codigo);
@@ -160,6 +167,15 @@ class Planificador {
     const suya = this.actuales.marcas.get(clave);
     if (suya === undefined) this.actuales.marcas.set(clave, marca);
     return suya ?? marca;
+  }
+
+  /** Nobody sells a piece at the price of a kilo. */
+  private sinLoDelKilo(datos: DatosFila, unidad: Unidad, avisos: string[]): void {
+    for (const campo of unidad === 'kg' ? [] : this.opciones.porKilo) {
+      if (datos[campo] === undefined) continue;
+      delete datos[campo];
+      avisos.push(`El ${campo} es por peso, y no se vende por kilo.`);
+    }
   }
 
   // --- Which article it is -----------------------------------------------------------------------
@@ -206,6 +222,8 @@ class Planificador {
     this.cambiados.set(actual.id, anotar(antes ?? { fila, datos }, claves, fila));
 
     const unidad = this.unidadNueva(actual, datos.unidad);
+    const suUnidad = unidad ?? unidadDe(actual.unidad);
+    this.sinLoDelKilo(datos, suUnidad, avisos);
     const deTodos = antes ? undefined : this.valoresQueCambian(actual, datos, unidad, avisos);
     if (antes) avisarSiDifiere(antes, datos, avisos);
 
@@ -222,7 +240,6 @@ class Planificador {
 
     const pideStock = this.opciones.actualizarStock || unica !== undefined;
     if (pideStock && actual.sinStock && datos.stock) avisos.push('Según su ficha no lleva stock.');
-    const suUnidad = unidad ?? unidadDe(actual.unidad);
     const real =
       pideStock && !actual.sinStock ? aceptar(datos.stock, suUnidad, 'el stock', avisos) : undefined;
     if (unica) unica.stock = real ?? 0;
@@ -349,6 +366,7 @@ class Planificador {
     else this.nuevosPorNombre.set(nombre, [suyo]);
 
     const unidad = limpiarUnidad(datos.unidad, this.opciones.funciones);
+    this.sinLoDelKilo(datos, unidad, avisos);
     const stock = aceptar(datos.stock, unidad, 'el stock', avisos);
     if (datos.minimo !== undefined) datos.minimo = aceptar(datos.minimo, unidad, 'el stock mínimo', avisos);
     const { suyos, comunes } = this.codigosLibres(datos, suyo, medidas.length < 2, avisos);

@@ -12,12 +12,21 @@ import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { quizasTotal } from '../planillas/celdas.ts';
-import { columnasDe, type Encabezado, encabezadosDe, validarMapeo } from '../planillas/columnas.ts';
-import { hallarDisputas, sinAdivinar } from '../planillas/disputas.ts';
+import {
+  columnasDe,
+  type Encabezado,
+  encabezadosDe,
+  hallarTitulos,
+  limpiarEncabezado,
+  validarMapeo,
+} from '../planillas/columnas.ts';
+import { segunValores, valoresDe } from '../planillas/contenido.ts';
+import { hallarDisputas, repartirColumnas } from '../planillas/disputas.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { abrirHoja, type DeLaHoja } from '../planillas/revision.ts';
 import { type Proveedor, proveedorActivo } from '../proveedores.ts';
-import { detectarEncabezado, formaDeTitulo, SINONIMOS } from './encabezado.ts';
+import { segunLaCuenta } from './cuenta.ts';
+import { SINONIMOS } from './encabezado.ts';
 import { guardarEquivalencias, leerEquivalencias } from './equivalencias.ts';
 import { type Formato, type Hoja, leerRenglones, type Omitida, type RenglonLeido } from './renglones.ts';
 import { type Resolucion, resolverRenglones } from './resolver.ts';
@@ -65,7 +74,7 @@ export async function analizarPlanillaCompra(
 
 /** One title alone may be any word. */
 function contarTitulos(primeras: readonly Fila[]): number {
-  const { aciertos } = detectarEncabezado(primeras);
+  const { aciertos } = hallarTitulos(primeras, SINONIMOS);
   return aciertos >= 2 ? aciertos : 0;
 }
 
@@ -82,21 +91,27 @@ export function* analizarFilasCompra(
   hoja: Omit<Analisis, 'filaEncabezado' | 'titulos' | 'hojas'> & Partial<Pick<Analisis, 'hojas'>>,
 ): Trabajo<AnalisisCompra> {
   if (hoja.filas.length === 0) throw new ErrorUsuario('La planilla está vacía.');
-  const { filaEncabezado, titulos, mapeo } = detectarEncabezado(hoja.filas);
-  const analisis = ANALISIS.guardar(db, { hojas: [], ...hoja, filaEncabezado, titulos });
+  const { filaEncabezado, titulos } = hallarTitulos(hoja.filas, SINONIMOS);
+  const analisis = ANALISIS.guardar(db, {
+    hojas: [],
+    ...hoja,
+    filaEncabezado,
+    titulos,
+    // Nothing is owed for a list.
+    corregir: hoja.lista ? undefined : segunLaCuenta,
+  });
 
   // Lists and purchases share the saved format, and a list's has no quantities.
   const guardado = formatoGuardado(db, analisis);
   const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
   if (recordado) return { ...recordado, formatoRecordado: true };
-  const deQuePrecio = columnasDe(mapeo).some(([campo]) => campo === 'costo') ? 'costo' : 'subtotal';
-  const esCifra = (campo: string) => ['cantidad', 'sugerido', deQuePrecio].includes(campo);
-  const detectado = {
-    mapeo: yield* sinAdivinar(analisis, mapeo, SINONIMOS, esCifra, formaDeTitulo),
-    sumarIva: false,
-  };
+  const detectado = { mapeo: yield* repartirColumnas(analisis, SINONIMOS, esCifra), sumarIva: false };
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? (yield* sinRenglones(analisis, detectado));
 }
+
+/** What a row comes to is a figure to ask for only where no column has the price. */
+const esCifra = (campo: string, campos: ReadonlySet<unknown>) =>
+  ['cantidad', 'sugerido', campos.has('costo') ? 'costo' : 'subtotal'].includes(campo);
 
 /** `datos` is {id, mapeo, sumarIva, decimales, conTotales, restarDescuento}. */
 export function reanalizarPlanillaCompra(db: Base, datos: Campos): Trabajo<AnalisisCompra> {
@@ -183,16 +198,21 @@ function leerFormato(titulos: readonly string[], datos: Campos): Formato {
   };
 }
 
-function formatoGuardado(db: Base, { proveedorId, titulos }: Analisis): Formato | undefined {
+function formatoGuardado(db: Base, { proveedorId, titulos, filas, filaEncabezado }: Analisis) {
   const guardado = buscarFormato(db, proveedorId, titulos);
-  return (
-    guardado && leerFormato(titulos, { mapeo: leerJson(guardado.mapeo), sumarIva: guardado.sumar_iva === 1 })
-  );
+  if (!guardado) return undefined;
+  const { mapeo, sumar_iva } = guardado;
+  const formato = leerFormato(titulos, { mapeo: leerJson(mapeo), sumarIva: sumar_iva === 1 });
+  // What was remembered may be what the cells disprove: the rows' own numbers as the supplier's codes.
+  const primeras = filas.slice(filaEncabezado + 1, filaEncabezado + 200);
+  for (const [campo, i] of columnasDe(formato.mapeo))
+    if (segunValores(valoresDe(primeras, i), [campo], []).length === 0) formato.mapeo[i] = null;
+  return formato;
 }
 
 /** A supplier's list and their invoice have each their own titles, and their own prices: with VAT, or without. */
 function buscarFormato(db: Base, proveedorId: number, titulos: readonly string[]) {
-  const firma = (cuales: unknown) => Array.isArray(cuales) && cuales.map(formaDeTitulo).join('|');
+  const firma = (cuales: unknown) => Array.isArray(cuales) && cuales.map(limpiarEncabezado).join('|');
   return filas<{ id: number; titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
     db,
     sql`SELECT id, titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
@@ -246,7 +266,7 @@ function* sinRenglones(
     archivo,
     hojas: hojas.map((hoja) => hoja.nombre),
     dudas: [],
-    disputas: yield* hallarDisputas(analisis, mapeo, SINONIMOS, formaDeTitulo),
+    disputas: yield* hallarDisputas(analisis, mapeo, SINONIMOS),
     quizasTotales: [],
     restarDescuento: null,
     proveedorId,

@@ -7,8 +7,13 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { citar, codigoDeCelda, diceNada, esSubtotal, esTotal, textoDeCelda } from '../planillas/celdas.ts';
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, filasConDatos, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
-import { formaDeTitulo } from './encabezado.ts';
+import {
+  columnasDe,
+  filasConDatos,
+  type HojaConTitulos,
+  limpiarEncabezado,
+  type Mapeo,
+} from '../planillas/columnas.ts';
 import { LARGO_DESCRIPCION, limpiarCodigoProveedor } from './equivalencias.ts';
 import { da, type Escrito, pideDescuento, precioDe, quedaTras } from './precio.ts';
 import type { RenglonAResolver } from './resolver.ts';
@@ -69,8 +74,7 @@ export function* leerRenglones(
     .filter(([campo]) => CIFRAS.includes(campo))
     .map(([campo, indice]) => ({ indice, deDinero: DE_DINERO.includes(campo) }));
   const deDescuento = columnasDe(mapeo).flatMap(([campo, indice]) => (campo === 'descuento' ? indice : []));
-  const desde = hoja.filaEncabezado + 1;
-  const cifras = yield* leerCifras(hoja.filas, desde, conCifras, decimales);
+  const cifras = yield* leerCifras(hoja, conCifras, decimales);
   function enFila(i: number): EnFila {
     const celda = (campo: CampoCompraImportada) => hoja.filas[i]?.[columnas.get(campo) ?? -1] ?? null;
     const cifra = (campo: CampoCompraImportada) => cifras.leer(columnas.get(campo) ?? -1, celda(campo));
@@ -118,7 +122,7 @@ function* faltaDescontar(
     yield;
   }
   if (piden !== 0) return piden > 0;
-  return !YA_DESCONTADO.test(formaDeTitulo(hoja.titulos[columnas.get('costo') ?? -1]));
+  return !YA_DESCONTADO.test(limpiarEncabezado(hoja.titulos[columnas.get('costo') ?? -1]));
 }
 
 function loEscrito({ cifra, descuentos }: EnFila, lista: boolean): Escrito {

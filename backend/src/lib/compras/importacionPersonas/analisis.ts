@@ -5,16 +5,10 @@ import { pedirLectura } from '../../archivos/lectura.ts';
 import { abrirPlanilla, type Fila, type Hoja } from '../../archivos/planilla/index.ts';
 import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import {
-  columnasDe,
-  hallarTitulos,
-  limpiarEncabezado,
-  type Mapeo,
-  repartirTitulos,
-} from '../planillas/columnas.ts';
-import { sinAdivinar } from '../planillas/disputas.ts';
+import { columnasDe, hallarTitulos, type Mapeo } from '../planillas/columnas.ts';
+import { repartirColumnas } from '../planillas/disputas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
   abrirHoja,
@@ -89,11 +83,10 @@ export function* analizarFilasPersonas(
   opciones: Campos = {},
 ): Trabajo<Revision> {
   controlarFilas(filas, 50_000, PALABRAS[tipo].uno);
-  const { mapeoDetectado, ...donde } = detectarEncabezado(tipo, filas);
-  const hoja = { tipo, archivo, filas, hojas, ...donde };
+  const hoja = { tipo, archivo, hojas, ...detectarEncabezado(tipo, filas) };
   const analisis = ANALISIS[tipo].guardar(db, {
     ...hoja,
-    mapeoDetectado: yield* sinAdivinar(hoja, mapeoDetectado, CAMPOS[tipo], (campo) => campo === 'saldo'),
+    mapeoDetectado: yield* repartirColumnas(hoja, CAMPOS[tipo], esCifra),
     apodos: new Set<number>(),
     correcciones: new Map(),
   });
@@ -152,12 +145,14 @@ export async function leerPersonas(
   const previas = anterior?.filas ?? [TITULOS[tipo]];
   const archivos = [...(anterior?.lectura?.archivos ?? []), nombre];
   const conApodo = personas.flatMap(({ apodo }, i) => (apodo === true ? [previas.length + i + 1] : []));
+  const suyos = { filas: [], filaEncabezado: 0, titulos: TITULOS[tipo] };
   const analisis = retenidos.guardar(db, {
+    ...suyos,
     tipo,
     archivo: archivos.length === 1 ? nombre : `${archivos.length} ${PALABRAS[tipo].hojas}`,
     filas: [...previas, ...personas.map(FILA_DE_LECTURA[tipo])],
     hojas: [],
-    ...detectarEncabezado(tipo, [TITULOS[tipo]]),
+    mapeoDetectado: deCorrido(repartirColumnas(suyos, CAMPOS[tipo], esCifra)),
     lectura: { archivos, cupo: campos(cuerpo.cupo) },
     apodos: new Set([...(anterior?.apodos ?? []), ...conApodo]),
     correcciones: new Map(anterior?.correcciones),
@@ -177,7 +172,8 @@ export function validarMapeo(
   quien: Usuario,
 ): Mapeo<CampoPersona> {
   const mapeo = mapeoEnUso(analisis, enviado, camposDe(db, analisis.tipo, quien).ofrecidos);
-  if (!tieneNombre(mapeo)) throw new ErrorUsuario('Elegí qué columna tiene el nombre.');
+  if (!columnasDe(mapeo).some(([campo]) => DE_NOMBRES.includes(campo)))
+    throw new ErrorUsuario('Elegí qué columna tiene el nombre.');
   return mapeo;
 }
 
@@ -194,22 +190,16 @@ export function tomarCorrecciones(analisis: AnalisisPersonas, enviadas: unknown)
   }
 }
 
-const tieneNombre = (mapeo: Mapeo<CampoPersona>) =>
-  columnasDe(mapeo).some(([campo]) => campo === 'nombre' || campo === 'apellido');
+const esCifra = (campo: string) => campo === 'saldo';
 
-function titulosDe(tipo: TipoPersonas, filas: readonly Fila[]) {
-  return hallarTitulos(filas, (titulos) => {
-    const suyo = repartirTitulos(
-      titulos.map((titulo) => limpiarEncabezado(titulo)),
-      CAMPOS[tipo],
-    );
-    return tieneNombre(suyo) ? suyo : {};
-  });
-}
+const DE_NOMBRES: readonly CampoPersona[] = ['nombre', 'apellido'];
+
+const titulosDe = (tipo: TipoPersonas, filas: readonly Fila[]) =>
+  hallarTitulos(filas, CAMPOS[tipo], DE_NOMBRES);
 
 function detectarEncabezado(tipo: TipoPersonas, filas: readonly Fila[]) {
-  const { aciertos, mapeo: mapeoDetectado, ...donde } = titulosDe(tipo, filas);
-  if (aciertos > 0) return { ...donde, mapeoDetectado };
+  const { aciertos, ...donde } = titulosDe(tipo, filas);
+  if (aciertos > 0) return donde;
   throw new ErrorUsuario(
     'No encontramos la columna con el nombre.',
     `La primera fila tiene que decir qué hay en cada columna: por ejemplo ${PALABRAS[tipo].titulos}. Podés usar la planilla modelo.`,

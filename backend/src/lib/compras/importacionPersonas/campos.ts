@@ -31,41 +31,30 @@ export interface DatosPersona {
 export type CampoPersona = keyof DatosPersona | 'apellido';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
-const SINONIMOS_CODIGO = ['codigo', 'cod', 'id', 'legajo', 'codigo cliente', 'codigo de cliente', 'cod cliente',
-  'nro cliente', 'nro de cliente', 'numero de cliente', 'n cliente', 'id cliente', 'codigo proveedor',
-  'codigo de proveedor', 'cod proveedor', 'nro proveedor', 'nro de proveedor', 'numero de proveedor', 'nro cuenta',
-  'numero de cuenta'];
-const SINONIMOS_TELEFONO = [
-  'telefono',
-  'tel',
-  'telefonos',
-  'celular',
-  'cel',
-  'whatsapp',
-  'movil',
-  'telefono celular',
-];
-const SINONIMOS_NOTAS = ['notas', 'observaciones', 'obs', 'comentario', 'comentarios', 'nota'];
+const SINONIMOS_CODIGO = ['codigo', 'cod', 'id', 'legajo', 'cod cliente', 'nro cliente', 'numero cliente', 'n cliente',
+  'id cliente', 'cod proveedor', 'nro proveedor', 'numero proveedor', 'nro cuenta', 'numero cuenta'];
+const SINONIMOS_TELEFONO = ['telefono', 'tel', 'celular', 'cel', 'whatsapp', 'movil'];
+const SINONIMOS_NOTAS = ['nota', 'observaciones', 'obs', 'comentario'];
 
 // biome-ignore format: one field to a line
 export const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
   clientes: [
-    ['nombre', ['nombre', 'cliente', 'nombre y apellido', 'apellido y nombre', 'razon social', 'denominacion', 'nombre completo'], 'Nombre y apellido'],
-    ['apellido', ['apellido', 'apellidos'], 'Apellido'],
+    ['nombre', ['nombre', 'cliente', 'apellido y nombre', 'razon social', 'denominacion'], 'Nombre y apellido'],
+    ['apellido', ['apellido'], 'Apellido'],
     ['codigo', SINONIMOS_CODIGO, 'Número de cliente'],
     ['telefono', SINONIMOS_TELEFONO, 'Teléfono'],
-    ['documento', ['documento', 'dni', 'd n i', 'cuit', 'c u i t', 'cuil', 'c u i l', 'doc', 'nro documento', 'numero de documento', 'nro doc'], 'Documento o CUIT'],
-    ['direccion', ['direccion', 'domicilio', 'calle', 'dir', 'direccion completa'], 'Dirección'],
-    ['saldo', ['saldo', 'saldo deudor', 'debe', '=debe', 'deuda', '=deuda', 'adeuda', '=adeuda', 'importe adeudado', 'lo que debe', 'cuenta', '=cuenta', 'fiado', '=fiado',
+    ['documento', ['documento', 'dni', 'cuit', 'cuil', 'doc', 'nro doc', 'numero documento'], 'Documento o CUIT'],
+    ['direccion', ['direccion', 'domicilio', 'calle', 'dir'], 'Dirección'],
+    ['saldo', ['saldo', 'debe', '=debe', 'deuda', '=deuda', 'adeuda', '=adeuda', 'importe adeudado', 'lo que debe', 'cuenta', '=cuenta', 'fiado', '=fiado',
       '=haber', '=deudor', '=acreedor'], 'Lo que debe'],
     ['notas', SINONIMOS_NOTAS, 'Notas'],
   ],
   proveedores: [
     ['nombre', ['nombre', 'proveedor', 'razon social', 'empresa', 'denominacion', 'distribuidor'], 'Nombre'],
     ['codigo', SINONIMOS_CODIGO, 'Número de proveedor'],
-    ['cuit', ['cuit', 'c u i t', 'cuil', 'c u i l', 'nro cuit', 'numero de cuit'], 'CUIT'],
+    ['cuit', ['cuit', 'cuil'], 'CUIT'],
     ['telefono', SINONIMOS_TELEFONO, 'Teléfono'],
-    ['contacto', ['contacto', 'vendedor', 'responsable', 'persona de contacto', 'preventista', 'atiende'], 'Contacto'],
+    ['contacto', ['contacto', 'vendedor', 'responsable', 'persona contacto', 'preventista', 'atiende'], 'Contacto'],
     ['saldo', ['saldo', 'deuda'], 'Lo que le debés'],
     ['notas', SINONIMOS_NOTAS, 'Notas'],
   ],

@@ -40,7 +40,7 @@ export function* planificar(
   const deDinero = columnas.flatMap(([campo, indice]) =>
     campo === 'saldo' ? [{ indice, deDinero: true }] : [],
   );
-  const cifras = yield* leerCifras(analisis.filas, analisis.filaEncabezado + 1, deDinero, decimales);
+  const cifras = yield* leerCifras(analisis, deDinero, decimales);
   const filas = yield* leerFilas(analisis, columnas, cifras);
   yield* marcarRepetidas(filas, analisis.lectura !== undefined);
   const { buscar, numeros, nombres } = yield* actuales(db, analisis.tipo);

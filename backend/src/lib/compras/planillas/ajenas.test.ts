@@ -355,6 +355,17 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['3 nuevo: precio $ 1.500,00; costo $ 900,00'],
     entra: ['Caño|||1500|0||A1'],
   },
+  'prices of 100 g, also of what the shop sells by the piece': {
+    rubro: 'supermercado',
+    antes: (db) => producto(db, 'Salamín', { precioCentavos: 100, variantes: [{ stock: 5 }] }),
+    archivo: xlsx([
+      ['Artículo', 'Precio x 100gr'],
+      ['Salame', 2450],
+      ['Salamín', 1000],
+    ]),
+    dice: ['2 nuevo: precio $ 24.500,00', '3 igual:  | El precio es por peso, y no se vende por kilo.'],
+    entra: ['Salamín|||1|5||', 'Salame|||24500|0||'],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
@@ -424,6 +435,112 @@ test.each<['productos' | 'lista' | 'clientes', string, string]>([
   );
   const sinDecir = disputas.map(({ campo }) => `${campo}=¿?`);
   expect([...leidas, ...sinDecir].join(' ')).toBe(dice);
+});
+
+const EANS = ['7790001000019', 7790001000026, null];
+const conEan = (titulos: string[], otro: unknown = null): Fila[] => [
+  titulos,
+  ...['Yerba', 'Mate', 'Pan'].map(
+    (nombre, i): Fila => [EANS[i] ?? (otro ? String(otro) : null), nombre, 100],
+  ),
+];
+const numeradas = (...titulos: string[]): Fila[] => [
+  titulos,
+  ...['Caño', 'Codo', 'Cupla'].map((nombre, i): Fila => [i + 1, nombre, 100 - i]),
+  ['Son tres artículos'],
+];
+const personas: Fila[] = [
+  ['Nombre', 'C.U.I.T', 'Nro CUIT', 'Teléfono', 'Celular'],
+  ['Sur', '-', '30-71234567-1', null, '11 5555 1234'],
+  ['Norte', null, null, null, '11 5555 5678'],
+];
+const factura = (titulos: string, ...renglones: number[][]): Fila[] => [
+  ['Detalle', ...titulos.split(';')],
+  ...renglones.map((cifras, i): Fila => [`Artículo ${'ABC'[i]}`, ...cifras]),
+  ['Total'],
+];
+
+/** All that is read of them. "¿?" is left to the person. */
+test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores', Fila[], string]>([
+  [
+    'the rows have numbers',
+    'lista',
+    numeradas('Item', 'Artículo', 'Precio'),
+    'descripcion=Artículo costo=Precio',
+  ],
+  [
+    'the rows have numbers',
+    'productos',
+    numeradas('Item', 'Detalle', 'P.V.P.'),
+    'nombre=Detalle precio=P.V.P.',
+  ],
+  [
+    'the articles have numbers',
+    'productos',
+    numeradas('Código', 'Item', 'Precio'),
+    'codigo=Código nombre=Item precio=Precio',
+  ],
+  ['an empty column is none', 'clientes', personas, 'nombre=Nombre documento=Nro CUIT telefono=Celular'],
+  ['an empty column is none', 'proveedores', personas, 'nombre=Nombre cuit=Nro CUIT telefono=Celular'],
+  [
+    'barcodes under a strange title',
+    'productos',
+    conEan(['Lector', 'Item', 'Precio'], 'A1'),
+    'barras=Lector nombre=Item precio=Precio',
+  ],
+  [
+    'barcodes as codes',
+    'lista',
+    conEan(['Código', 'Detalle', 'Precio']),
+    'codigoBarras=Código descripcion=Detalle costo=Precio',
+  ],
+  [
+    'barcodes among codes',
+    'lista',
+    conEan(['Código', 'Detalle', 'Precio'], 'A1'),
+    'codigoProveedor=Código descripcion=Detalle costo=Precio',
+  ],
+  [
+    'units at the price of one',
+    'compra',
+    factura('Bultos;Unid. x Bulto;Total Unid.;P. Unit.;Total', [2, 12, 24, 100, 2400], [1, 10, 10, 50, 500]),
+    'descripcion=Detalle cantidad=Total Unid. costo=P. Unit. subtotal=Total',
+  ],
+  [
+    'units or boxes',
+    'compra',
+    factura('Bultos;Unid. x Bulto;Total Unid.;P. Unit.', [2, 12, 24, 100], [1, 10, 10, 50]),
+    'descripcion=Detalle costo=P. Unit. cantidad=¿?',
+  ],
+  [
+    'units beside the price of a box',
+    'compra',
+    factura('Cajas;Cant.;Precio;Importe', [2, 24, 1200, 2400], [3, 30, 500, 1500]),
+    'descripcion=Detalle costo=Precio subtotal=Importe cantidad=¿?',
+  ],
+  [
+    'what is paid, under a strange title',
+    'compra',
+    factura('Cant;Precio lista;Dto;Final;Monto;Importe', [2, 100, 20, 85, 9, 170], [3, 50, 20, 45, 9, 135]),
+    'descripcion=Detalle cantidad=Cant descuento=Dto costo=Final subtotal=Importe',
+  ],
+  [
+    'a price with VAT and one without',
+    'compra',
+    factura('Cant;Precio s/IVA;Precio c/IVA;Importe', [2, 100, 121, 200], [3, 50, 60.5, 150]),
+    'descripcion=Detalle cantidad=Cant subtotal=Importe costo=¿?',
+  ],
+])('cells tell: %s (%s)', async (_, que, hoja, dice) => {
+  const db = comercio('kiosco');
+  const [nombre, bytes] = xlsx(hoja);
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const { encabezados, disputas } = await (que === 'productos'
+    ? analizarArchivo(db, await bytes, nombre)
+    : que === 'lista' || que === 'compra'
+      ? analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: que === 'lista' })
+      : analizarPersonas(db, que, await bytes, nombre, duenoDe(db)));
+  const leidas = encabezados.flatMap(({ campo, titulo }) => (campo ? `${campo}=${titulo}` : []));
+  expect([...leidas, ...disputas.map(({ campo }) => `${campo}=¿?`)].join(' ')).toBe(dice);
 });
 
 test.each(Object.entries(CASOS))('%s', async (_, caso) => {

@@ -1,7 +1,8 @@
 import { leerNumero } from '#shared/formato.ts';
-import type { Celda, Fila } from '../../archivos/planilla/index.ts';
+import type { Celda } from '../../archivos/planilla/index.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { ES_DE_100_GRAMOS, type HojaConTitulos } from './columnas.ts';
 
 /** Amounts written as text: in Argentina 1.234,50 and in many programs 1,234.50, so that 1.234 may be either. */
 
@@ -23,13 +24,12 @@ export interface Cifras {
 
 /** `elegidos` is what the person answered, by column: {3: "."}. `deDinero` says whether a column holds money. */
 export function* leerCifras(
-  filas: readonly Fila[],
-  desde: number,
+  { filas, filaEncabezado, titulos }: HojaConTitulos,
   columnas: readonly { indice: number; deDinero: boolean }[],
   elegidos: unknown,
 ): Trabajo<Cifras> {
   const indicios = columnas.map(({ indice }) => ({ indice, suyo: new Indicio() }));
-  for (let i = desde; i < filas.length; i++) {
+  for (let i = filaEncabezado + 1; i < filas.length; i++) {
     for (const { indice, suyo } of indicios) {
       const celda = filas[i]?.[indice];
       if (typeof celda === 'string') suyo.mirar(celda);
@@ -50,7 +50,8 @@ export function* leerCifras(
     decimales.set(indice, decimal);
     if (!decidido && ejemplo) dudas.push({ indice, ejemplo, decimal });
   });
-  return { dudas, leer: (indice, celda) => leerCifra(celda, decimales.get(indice) ?? ',') };
+  const veces = (indice: number) => (ES_DE_100_GRAMOS.test(titulos[indice] ?? '') ? 10 : 1);
+  return { dudas, leer: (i, celda) => leerCifra(celda, decimales.get(i) ?? ',') * veces(i) };
 }
 
 function limpiar(escrito: string): string {

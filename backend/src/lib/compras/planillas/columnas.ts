@@ -3,6 +3,7 @@ import { normalizarBusqueda, texto } from '#shared/formato.ts';
 import { type Celda, FILAS_DE_TITULOS, type Fila } from '../../archivos/planilla/index.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { celdaVacia } from './celdas.ts';
+import { esDeTotales, segunValores, valoresDe } from './contenido.ts';
 
 /** Which column of somebody else's sheet holds what. */
 
@@ -21,88 +22,73 @@ export interface Encabezado<Campo extends string> {
   campo: Campo | null;
 }
 
-// biome-ignore format: the words read better as a paragraph than one to a line
-export const TITULOS_DE_BARRAS = ['codigo de barras', 'codigo de barra', 'cod de barras', 'cod de barra',
-  'codigo barras', 'codigo barra', 'cod barras', 'cod barra', 'codbarra', 'barras', 'barra', 'ean', 'ean13', 'ean 13',
-  'codigo ean', 'cod ean', 'barcode', 'gtin', 'upc'];
+/** For codes that don't prove it by themselves. */
+export const TITULOS_DE_BARRAS = ['codigo barra', 'cod barra', 'codbar', 'barra', 'ean', 'ean13'];
 
-// biome-ignore format: the same
-export const TITULOS_DE_DESCUENTO = ['descuento', 'desc %', 'bonificacion', 'bonif', 'dto', 'dto %', 'bonif %',
-  'descuento %', 'desc', '% desc', '% descuento', '% bonif', '% bonificacion', '% dto', 'dto 1', 'dto1', 'dto 2', 'dto2',
-  'dto 3', 'dto3'];
-
-/** "Cód. de barras" is "cod de barras". */
-export function limpiarEncabezado(celda: unknown, sobra = /[^a-z0-9]+/g): string {
-  return normalizarBusqueda(celda).replace(sobra, ' ').trim();
+/** "Cód. de barras" is "cod barras", and "P.V.P." is "pvp". The percent sign tells "Desc %" from "Desc.". */
+export function limpiarEncabezado(celda: unknown): string {
+  const conSiglas = normalizarBusqueda(celda).replace(/\b([a-z])\. ?(?=[a-z](\.|\s|$))/g, '$1');
+  return conSiglas.replace(/[^a-z0-9%]+((de|al) )?/g, ' ').trim();
 }
 
 /** "Cantidad por bulto" says how an article is packed, and not how many there are; "Saldo anterior" is no balance. */
 const DICE_OTRA_COSA = /^(cant|unid|uds)\w* (por|x) |\b(anterior|ant|viej[oa])\b/;
 
-const NUEVO = / ?\bnuev[oa]\b/;
+/** "Precio x 100 gr": what is weighed has its price by the kilo. */
+export const ES_DE_100_GRAMOS = /\b100 ?(g|gr|grs|gramos)\b/i;
 
-/** Each title takes the field that it names; of several, the first one, or all that go on with it. */
-export function repartirTitulos<Campo extends string>(
-  titulos: readonly string[],
-  sinonimos: Sinonimos<Campo>,
-): Mapeo<Campo> {
-  const mapeo: Mapeo<Campo> = Object.fromEntries(
-    titulos.flatMap((titulo, indice) => (titulo ? [[indice, null]] : [])),
-  );
-  for (const [campo, indices] of columnasPosibles(titulos, sinonimos))
-    for (const indice of campo === EN_VARIAS_COLUMNAS ? enSerie(titulos, indices) : indices.slice(0, 1))
-      mapeo[indice] = campo;
-  return mapeo;
-}
+/** Enough to know a column by. */
+const FILAS_MIRADAS = 200;
 
-/** "Dto 1 · Dto 2", or "Dto · Dto 2". Of other titles, the first one. */
-function enSerie(titulos: readonly string[], indices: readonly number[]): number[] {
-  const sinNumero = (indice = -1) => titulos[indice]?.replace(/(?<!\d) ?\d(?= ?%?$)/, '');
-  const serie = indices.filter((indice) => sinNumero(indice) === sinNumero(indices[0]));
-  return serie.some((indice) => sinNumero(indice) !== titulos[indice]) ? serie : indices.slice(0, 1);
-}
-
-/** For each field that the clean titles name, the columns that may hold it: of old prices and new ones, the new. */
+/**
+ * For each field, the columns that may hold it: what their cells prove, and what their titles say of the rest. A new
+ * price goes before the old one, a title that only means this before one that may, and what has no value yet goes last.
+ */
 export function columnasPosibles<Campo extends string>(
-  titulos: readonly string[],
+  hoja: HojaConTitulos,
   sinonimos: Sinonimos<Campo>,
 ): Map<Campo, number[]> {
-  const suyos = titulos.map((titulo) => titulo.replace(NUEVO, '').trim());
-  const solos = suyos.map((titulo) => losQueNombra(titulo, sinonimos));
-  const conNombre = sinonimos.flatMap(([campo, palabras]) =>
-    suyos.some((titulo, i) => solos[i]?.includes(campo) && !palabras.includes(`=${titulo}`)) ? campo : [],
-  );
-  const dicen = suyos.map((titulo, i) => [i, losQueNombra(titulo, sinonimos, conNombre)] as const);
+  const filas = hoja.filas.slice(0, hoja.filaEncabezado + 1 + FILAS_MIRADAS);
+  const primeras = Array.from(filasConDatos({ ...hoja, filas }), ([, f]) => f).filter((f) => !esDeTotales(f));
+  const todos = sinonimos.map(([campo]) => campo);
+  const columnas = hoja.titulos.map((escrito, indice) => {
+    const limpio = limpiarEncabezado(escrito);
+    const titulo = limpio.replace(/ ?\bnuev[oa]\b/, '').trim();
+    const valores = valoresDe(primeras, indice);
+    const vacia = valores.length === 0 && primeras.length > 0;
+    const turno = vacia ? 4 : ES_DE_100_GRAMOS.test(limpio) ? 2 : titulo === limpio ? 0 : -2;
+    const quizas = sinonimos.flatMap(([campo, palabras]) => (palabras.includes(`=${titulo}`) ? campo : []));
+    const nombrados = [...quizas, ...losQueNombra(titulo, sinonimos, quizas)];
+    const campos = segunValores(valores, nombrados, todos);
+    return campos.map((campo) => ({ indice, campo, turno: turno + Number(quizas.includes(campo)) }));
+  });
+  const turnos = new Map<Campo, number>();
   const posibles = new Map<Campo, number[]>();
-  // What may be several things is what the others leave.
-  for (const [indice, campos] of dicen.toSorted(([, a], [, b]) => a.length - b.length)) {
-    const campo = campos.find((libre) => !posibles.has(libre)) ?? campos[0];
-    if (campo) posibles.set(campo, [...(posibles.get(campo) ?? []), indice]);
+  for (const dichos of columnas.toSorted(([a], [b]) => (a?.turno ?? 0) - (b?.turno ?? 0))) {
+    const dicho = dichos.find(
+      ({ campo, turno }) => (turnos.get(campo) ?? turno) === turno || campo === EN_VARIAS_COLUMNAS,
+    );
+    if (!dicho) continue;
+    turnos.set(dicho.campo, dicho.turno);
+    posibles.set(dicho.campo, [...(posibles.get(dicho.campo) ?? []), dicho.indice]);
   }
-  for (const [campo, indices] of posibles) {
-    const nuevas = indices.filter((indice) => NUEVO.test(titulos[indice] ?? ''));
-    if (nuevas.length > 0) posibles.set(campo, nuevas);
-  }
+  hoja.corregir?.(posibles, primeras);
   return posibles;
 }
 
-/**
- * The fields that a clean title names, or else those with whose longest word it begins: "Precio de compra con IVA" is no
- * selling price.
- */
+/** The fields with whose longest word a clean title begins: "Precio de compra con IVA" is no selling price. */
 function losQueNombra<Campo extends string>(
   titulo: string,
   sinonimos: Sinonimos<Campo>,
-  conNombre: readonly Campo[] = [],
+  quizas: readonly Campo[],
 ): Campo[] {
-  const sigue = (palabra: string) => palabra.length > 3 && titulo.startsWith(palabra);
-  const cuanto = sinonimos.map(([campo, palabras]) => {
-    if (palabras.includes(`=${titulo}`)) return conNombre.includes(campo) ? 0 : Number.POSITIVE_INFINITY;
-    if (palabras.includes(titulo)) return Number.POSITIVE_INFINITY;
-    return DICE_OTRA_COSA.test(titulo) ? 0 : Math.max(0, ...palabras.filter(sigue).map((p) => p.length));
-  });
-  const mejor = Math.max(...cuanto);
-  return sinonimos.flatMap(([campo], i) => (mejor > 0 && cuanto[i] === mejor ? campo : []));
+  const sigue = (palabra: string) =>
+    palabra === titulo || (palabra.length > 3 && titulo.startsWith(palabra) && !DICE_OTRA_COSA.test(titulo));
+  const cuanto = sinonimos.map(([campo, palabras]) =>
+    quizas.includes(campo) ? 0 : Math.max(0, ...palabras.filter(sigue).map((palabra) => palabra.length)),
+  );
+  const mejor = Math.max(1, ...cuanto);
+  return sinonimos.flatMap(([campo], i) => (cuanto[i] === mejor ? campo : []));
 }
 
 export interface HojaConTitulos {
@@ -110,6 +96,8 @@ export interface HojaConTitulos {
   /** The last row of the titles. */
   filaEncabezado: number;
   titulos: readonly string[];
+  /** What the cells of its own kind of sheet prove besides. */
+  corregir?: ((posibles: Map<string, number[]>, filas: readonly Fila[]) => void) | undefined;
 }
 
 /**
@@ -132,34 +120,38 @@ export function* filasConDatos({
   }
 }
 
-export interface TitulosHallados<Campo extends string> extends Omit<HojaConTitulos, 'filas'> {
-  mapeo: Mapeo<Campo>;
-  /** How many fields they name. */
-  aciertos: number;
-}
-
 /**
- * Among the first rows, the one that names the most fields; among equals, the upper one, with the row that goes on
- * with it. With none, the first row and no fields.
+ * Among the first rows, the one that names the most fields, one of `imprescindibles` among them; of equals, the upper
+ * one, with the row that goes on with it. With none, the first row.
  */
 export function hallarTitulos<Campo extends string>(
   filas: readonly Fila[],
-  mapear: (titulos: readonly string[]) => Mapeo<Campo>,
-): TitulosHallados<Campo> {
-  const nombra = (titulo: string) => columnasDe(mapear([titulo])).length > 0;
-  let mejor: TitulosHallados<Campo> | undefined;
+  sinonimos: Sinonimos<Campo>,
+  imprescindibles?: readonly Campo[],
+): HojaConTitulos & { aciertos: number } {
+  const contar = (titulos: readonly string[]) => {
+    const nombrados = columnasPosibles({ filas: [], filaEncabezado: 0, titulos }, sinonimos);
+    return !imprescindibles || imprescindibles.some((campo) => nombrados.has(campo)) ? nombrados.size : 0;
+  };
+  const nombra = (titulo: string) => contar([titulo]) > 0;
+  let mejor = { filas, filaEncabezado: 0, titulos: filas[0]?.map(tituloDe) ?? [], aciertos: 0 };
   filas.slice(0, FILAS_DE_TITULOS).forEach((fila, i) => {
     const arriba = filas[i - 1];
     const probar = (titulos: string[], sigue = false) => {
-      const mapeo = mapear(titulos);
-      const aciertos = columnasDe(mapeo).length;
-      const masQue = mejor ? mejor.aciertos - Number(sigue && mejor.filaEncabezado === i - 1) : -1;
-      if (aciertos > masQue) mejor = { filaEncabezado: i, titulos, mapeo, aciertos };
+      const aciertos = contar(titulos);
+      if (aciertos > mejor.aciertos - Number(sigue && mejor.filaEncabezado === i - 1))
+        mejor = { filas, filaEncabezado: i, titulos, aciertos };
     };
     probar(fila.map(tituloDe));
-    if (arriba && sonPalabras(fila)) probar(enDosFilas(arriba, fila, nombra), sigueA(arriba, fila));
+    if (!arriba || fila.some(esCifra)) return;
+    // A word over figures is a title, also where the one above it is merged across.
+    const debajo = filas.slice(i + 1, i + 4);
+    const sigue = fila.some(
+      (celda, j) => tituloDe(celda) && !tituloDe(arriba[j]) && debajo.some((datos) => esCifra(datos[j])),
+    );
+    probar(enDosFilas(arriba, fila, nombra), sigue);
   });
-  return mejor ?? { filaEncabezado: 0, titulos: [], mapeo: {}, aciertos: 0 };
+  return mejor;
 }
 
 const tituloDe = (celda: Celda | undefined) => texto(celda).slice(0, 100).trim();
@@ -174,7 +166,7 @@ function enDosFilas(arriba: Fila, abajo: Fila, nombra: (titulo: string) => boole
     const [alto, bajo] = [tituloDe(arriba[i]), tituloDe(abajo[i])];
     grupo = alto.replace(/^precios\b/i, 'Precio') || (bajo && grupo);
     const junto = `${grupo} ${bajo}`.trim();
-    const esDescuento = /^precio/i.test(grupo) && TITULOS_DE_DESCUENTO.includes(limpiarEncabezado(bajo));
+    const esDescuento = /^precio/i.test(grupo) && /^(% ?)?(desc|dto|bonif)/i.test(bajo);
     const valeSolo = bajo && (DE_QUE_SE_TRATA.test(grupo) || (nombra(bajo) && !nombra(junto)));
     return esDescuento || valeSolo ? bajo : junto;
   });
@@ -182,19 +174,8 @@ function enDosFilas(arriba: Fila, abajo: Fila, nombra: (titulo: string) => boole
 
 const DE_QUE_SE_TRATA = /^(art[ií]culo|producto|importe)s?$/i;
 
-/** The first title reaches down past a row that only says more under those that are merged across. */
-function sigueA(arriba: Fila, abajo: Fila): boolean {
-  const [altos, bajos] = [arriba, abajo].map((fila) => fila.map(tituloDe));
-  if (!altos || !bajos || bajos[altos.findIndex(Boolean)]) return false;
-  return (
-    bajos.some((bajo, i) => bajo && !altos[i]) &&
-    bajos.every((bajo, i) => !bajo || !altos[i] || (!altos[i + 1] && bajos[i + 1]))
-  );
-}
-
-/** Goods under the titles have figures; "30 días" is a title. */
-const sonPalabras = (fila: Fila) =>
-  !fila.some((celda) => /^[$\s]*-?\d[\d.,%\s-]*$/.test(texto(celda).slice(0, 20)));
+/** "30 días" is none. */
+const esCifra = (celda: unknown) => /^[$\s]*-?\d[\d.,%\s-]*$/.test(texto(celda).slice(0, 20));
 
 /** A mapping from outside: a column keeps a field that is offered and that no earlier column took. */
 export function validarMapeo<Campo extends string>(

@@ -177,12 +177,7 @@ export function columnasOfrecidas<Campo extends string>(
   todas: Ofrecidos<Campo>,
   porQueNo: (campo: Campo) => string | false,
 ): Columnas<Campo> {
-  const motivos = Object.fromEntries(
-    todas.flatMap(([campo]) => {
-      const motivo = porQueNo(campo);
-      return motivo ? [[campo, motivo]] : [];
-    }),
-  );
+  const motivos = Object.fromEntries(todas.map(([campo]) => [campo, porQueNo(campo) || '']));
   return { ofrecidos: todas.filter(([campo]) => !motivos[campo]), motivos };
 }
 
