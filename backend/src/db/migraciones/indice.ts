@@ -81,6 +81,7 @@ import { m079 } from './m079-formato-por-titulos.ts';
 import { m080 } from './m080-medidas-en-la-busqueda.ts';
 import { m081 } from './m081-que-bici-volvio.ts';
 import { m082 } from './m082-costo-del-precio.ts';
+import { m083 } from './m083-cotizacion-de-la-venta.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -166,4 +167,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m080,
   m081,
   m082,
+  m083,
 ];

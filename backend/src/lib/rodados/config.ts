@@ -7,7 +7,7 @@ import {
   type TextosRodados,
 } from '#shared/rodados.ts';
 import type { Base } from '../../db/conexion.ts';
-import { transaccion } from '../../db/sql.ts';
+import { ejecutar, sql, transaccion } from '../../db/sql.ts';
 import { guardarAjuste, leerAjuste } from '../nucleo/ajustes.ts';
 import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, campos, leerEntero, notaOpcional, numeroDe } from '../nucleo/entrada.ts';
@@ -32,7 +32,7 @@ export interface Cotizacion {
   fecha: string;
 }
 
-/** The last one stored, however old. */
+/** The last one stored, however old. A sale keeps that of the day of its contract. */
 export function cotizacionDolar(db: Base): Cotizacion | null {
   const { valor, fecha } = campos(leerAjuste(db, 'rodados_cotizacion'));
   return typeof valor === 'number' && valor > 0 ? { valor, fecha: texto(fecha) } : null;
@@ -44,7 +44,15 @@ export function guardarCotizacion(db: Base, escrita: unknown): Cotizacion {
   if (!(cotizacion.valor > 0 && pesos <= 1_000_000)) {
     throw new ErrorUsuario('Revisá la cotización.', 'Cuántos pesos vale un dólar, por ejemplo 1.250.');
   }
-  guardarAjuste(db, 'rodados_cotizacion', cotizacion);
+  transaccion(db, () => {
+    guardarAjuste(db, 'rodados_cotizacion', cotizacion);
+    // What was typed wrong is put right on the same day.
+    ejecutar(
+      db,
+      sql`UPDATE operaciones SET cotizacion = ${cotizacion.valor}
+          WHERE boleto_fecha = ${cotizacion.fecha} OR (cotizacion IS NULL AND boleto_fecha IS NOT NULL)`,
+    );
+  });
   return cotizacion;
 }
 

@@ -5,6 +5,7 @@ import { obtenerCliente } from '../../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, enteroDe, idDe, loEscrito, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { cotizacionDolar } from '../config.ts';
 import { esFecha, fechaAr, fechaONada, hoy, kilometros } from '../entrada.ts';
 import { anotarEstado } from '../unidades/estado.ts';
 import { yaAvanzo } from './condiciones.ts';
@@ -62,7 +63,11 @@ export function firmarBoleto(
         'Cargalo en su ficha de cliente: va en el boleto.',
       );
     }
-    escribirOperacion(db, id, { estado: 'boleto', boleto_fecha: fechaONada(datos.fecha) ?? hoy() });
+    escribirOperacion(db, id, {
+      estado: 'boleto',
+      boleto_fecha: fechaONada(datos.fecha) ?? hoy(),
+      cotizacion: cotizacionDolar(db)?.valor ?? null,
+    });
     anotarEstado(db, unidadId, 'vendida', `Boleto de la operación N.º ${numero}`, autorId);
     registrar(db, {
       usuarioId: autorId,
@@ -139,7 +144,7 @@ export const deshacerReserva: Deshacedor = (db, { antes }) => {
 export const deshacerBoleto: Deshacedor = (db, { antes }, quien) => {
   const { id, estado, unidadId } = operacionDelCambio(db, antes);
   if (estado !== 'boleto') throw yaAvanzo();
-  escribirOperacion(db, id, { estado: 'reservada', boleto_fecha: null });
+  escribirOperacion(db, id, { estado: 'reservada', boleto_fecha: null, cotizacion: null });
   anotarEstado(db, unidadId, 'reservada', 'Se deshizo el boleto', quien);
 };
 

@@ -156,7 +156,7 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
       tomas: tomas(f.id),
       pagos: pagos(f.id),
       plan: plan(f.id),
-      gananciaCentavos: conCostos ? gananciaDe(f, cotizacion) : null,
+      gananciaCentavos: conCostos ? gananciaDe(f, f.cotizacion ?? cotizacion) : null,
     }),
   );
 }
@@ -183,6 +183,8 @@ interface FilaOperacion extends Nombrable, Gastado {
   estado: EstadoOperacion;
   reserva_hasta: string | null;
   boleto_fecha: string | null;
+  /** That of the contract's day. */
+  cotizacion: number | null;
   entrega: string | null;
   anulada_motivo: string | null;
   notas: string | null;

@@ -203,6 +203,26 @@ test('only the owner delivers with a balance, which is collected afterwards', as
   expect(rechazo(await deshacer(pago))).toBe('400 Ese cobro es de una caja que ya se cerró.');
 });
 
+test("a sale's profit stays at the quote of the day of its contract", async () => {
+  const { unidad, operacion, firmar, cotizar, leer, llega, planilla, deshacer } = await agenciaDePrueba();
+  const unidadId = await unidad({ moneda: 'USD', costoCentavos: 1000, precioCentavos: 1500 });
+  const ganancia = async () => (await leer('/operaciones/1')).gananciaCentavos;
+  await cotizar(1000);
+  await operacion({ unidadId, moneda: 'ARS', precioCentavos: 1_500_000 });
+  await cotizar(1100);
+  expect(await ganancia()).toBe(400_000);
+  const boleto = await firmar(1);
+  // The quote was mistyped.
+  await cotizar(1200);
+  expect(await ganancia()).toBe(300_000);
+  await llega('2026-06-02');
+  await cotizar(1600);
+  expect(await ganancia()).toBe(300_000);
+  expect((await planilla('/operaciones/exportar'))[1]).toContain(3000);
+  await deshacer(boleto);
+  expect(await ganancia()).toBe(-100_000);
+});
+
 test('an annulment gives back each payment at its own quote, once', async () => {
   const { dueno, operacion, plan, cotizar, cobros, anotado, deshacer, leer } = await agenciaDePrueba();
   await operacion({ tomas: [USADO] });
