@@ -14,6 +14,7 @@ import { aplicarRecuento, contar, crearRecuento } from '#servidor/lib/catalogo/r
 import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
 import { leerAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
+import { enPalabras } from '#shared/palabras.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import {
@@ -197,10 +198,7 @@ export const CATALOGO: Ala = {
       SELECT id, precio_centavos, costo_centavos FROM productos
       WHERE TYPEOF(precio_centavos) <> 'integer' OR precio_centavos < 0
          OR TYPEOF(costo_centavos) <> 'integer' OR costo_centavos < 0`,
-    'la búsqueda tiene los productos activos, con su nombre de hoy': sql`
-      SELECT p.id, p.nombre, b.texto
-      FROM productos p LEFT JOIN productos_busqueda b ON b.rowid = p.id
-      WHERE p.activo <> (b.rowid IS NOT NULL) OR b.texto NOT LIKE normalizar(p.nombre) || '%'`,
+    'la búsqueda tiene los productos activos, con su nombre de hoy': malBuscados,
     'las teclas rápidas son las de los productos activos que piden una': teclasErradas,
     'ningún producto está en dos liquidaciones': sql`
       SELECT producto_id FROM liquidacion_precios lp
@@ -264,5 +262,20 @@ function teclasErradas(db: Base): unknown[] {
     sql`SELECT p.id, p.activo, p.tecla_rapida FROM productos p
         WHERE (p.activo = 1 AND p.tecla_rapida = 1) <> EXISTS (
           SELECT 1 FROM variantes v JOIN json_each(${teclas}) t ON t.value = v.id WHERE v.producto_id = p.id)`,
+  );
+}
+
+interface EnLaBusqueda {
+  nombre: string;
+  activo: 0 | 1;
+  texto: string | null;
+}
+
+function malBuscados(db: Base): unknown[] {
+  return filas<EnLaBusqueda>(
+    db,
+    sql`SELECT p.nombre, p.activo, b.texto FROM productos p LEFT JOIN productos_busqueda b ON b.rowid = p.id`,
+  ).filter(({ nombre, activo, texto }) =>
+    activo === 1 ? !texto?.startsWith(enPalabras(nombre).join(' ')) : texto !== null,
   );
 }
