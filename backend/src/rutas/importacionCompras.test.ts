@@ -109,6 +109,17 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   guardarFormato(db, proveedorId, deLista, { 0: 'descripcion', 1: 'cantidad', 2: 'costo' }, false);
   expect(como(await analizar([deLista, fila]))).toEqual([true, 10_000]);
   expect(como(await analizar([titulos, fila]))).toEqual([true, 9680]);
+
+  // The rows' own numbers were once remembered as codes.
+  const conItem = ['Item', ...titulos];
+  const conCodigos = { 0: 'codigoProveedor', 1: 'descripcion', 2: 'cantidad', 3: 'costo' };
+  guardarFormato(db, proveedorId, conItem, conCodigos, true);
+  const numerada = await analizar([conItem, [1, ...fila], [2, ...fila]]);
+  expect([numerada.formatoRecordado, ...numerada.renglones.map((r) => r.codigoProveedor)]).toEqual([
+    true,
+    null,
+    null,
+  ]);
   guardarFormato(db, proveedorId, titulos, { 0: 'descripcion', 3: 'costo' }, true);
   expect(como(await analizar([titulos, fila]))).toEqual([false, 10_000]);
 });

@@ -501,6 +501,15 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'codigoProveedor=Código descripcion=Detalle costo=Precio',
   ],
   [
+    'a discount that comes later',
+    'lista',
+    [
+      ['Detalle', 'Precio', 'Dto 1', 'Dto 2'],
+      ['Caño', 100, 10],
+    ],
+    'descripcion=Detalle costo=Precio descuento=Dto 1 descuento=Dto 2',
+  ],
+  [
     'units at the price of one',
     'compra',
     factura('Bultos;Unid. x Bulto;Total Unid.;P. Unit.;Total', [2, 12, 24, 100, 2400], [1, 10, 10, 50, 500]),
