@@ -174,6 +174,12 @@ export function saldoDeCuota({ importeCentavos, pagadoCentavos, quitaCentavos = 
   return Math.max(0, importeCentavos - pagadoCentavos - quitaCentavos);
 }
 
+/** What settles the late interest, then the first instalment too, and so on to the last. */
+export function saldosAcumulados(saldos: readonly number[], mora: number): number[] {
+  let suma = mora;
+  return [mora, ...saldos.map((saldo) => (suma += saldo))];
+}
+
 /** What an instalment of any plan owes on a day. `moraDiaria` is in percent. */
 export function deudaDeCuota(cuota: CuotaPactada, moraDiaria: number, dia: string): DeudaDeCuota {
   const { vencimiento, pagadoCentavos, moraDesde } = cuota;

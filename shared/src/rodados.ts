@@ -28,6 +28,42 @@ export function convertirSiSePuede(
   return Math.round(de === 'USD' ? centavos * cotizacion : centavos / cotizacion);
 }
 
+const DOLAR = 100;
+
+/** What is asked for a debt in the currency that it is paid in: nobody has cents of a dollar. */
+export function loQueSePide(
+  debe: number,
+  deuda: Moneda,
+  paga: Moneda,
+  cotizacion?: number | null,
+): number | null {
+  const justo = convertirSiSePuede(debe, deuda, paga, cotizacion);
+  return justo && paga === 'USD' ? Math.max(DOLAR, Math.round(justo / DOLAR) * DOLAR) : justo;
+}
+
+/**
+ * What a payment is worth to a debt, in the debt's currency. `saldan` are the amounts that would settle it, or one
+ * instalment after another: the nearest is settled by what converts to it, and by dollars that are less than one off.
+ */
+export function loQueCubre(
+  importe: number,
+  paga: Moneda,
+  deuda: Moneda,
+  cotizacion: number | null,
+  saldan: readonly number[],
+): number | null {
+  const [cerca] = saldan
+    .map((debe) => ({
+      debe,
+      lejos: Math.abs((convertirSiSePuede(debe, deuda, paga, cotizacion) ?? NaN) - importe),
+    }))
+    .sort((a, b) => a.lejos - b.lejos || b.debe - a.debe);
+  const enDolares = paga === 'USD' && importe >= DOLAR;
+  return cerca && (cerca.lejos === 0 || (enDolares && cerca.lejos < DOLAR))
+    ? cerca.debe
+    : convertirSiSePuede(importe, paga, deuda, cotizacion);
+}
+
 /** The most rows that each list gives. */
 export const LIMITE = {
   unidades: 1000,

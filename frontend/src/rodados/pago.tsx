@@ -1,7 +1,7 @@
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
 import type { PagoOperacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import { juntar } from '#shared/formato.ts';
-import { convertir, convertirSiSePuede, formatearMoneda, type Moneda } from '#shared/rodados.ts';
+import { formatearMoneda, loQueCubre, loQueSePide, type Moneda } from '#shared/rodados.ts';
 import { CampoMedio } from '@/caja/CampoMedio.tsx';
 import { nombreMedio } from '@/nucleo/comercio.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -21,11 +21,11 @@ interface Escrito {
   cotizacion?: number | null;
 }
 
-/** `propuesto` is in the debt's currency, and so is `debe`: all that is owed, where that is more. */
+/** `propuesto` is in the debt's currency, and so are `saldan`: what settles it, or one instalment after another. */
 export function usePago(
   deuda: Moneda,
   propuesto: number | null = null,
-  debe = propuesto ?? 0,
+  saldan: readonly number[] = [],
   medioHabitual: MedioCobro = 'efectivo',
 ) {
   const delDia = useCotizacion();
@@ -35,30 +35,16 @@ export function usePago(
     moneda = tiene('moneda_dolar') ? deuda : 'ARS',
     cotizacion = delDia?.valor ?? null,
   } = escrito;
-  const { importeCentavos = propuesto && aProponer(propuesto, debe, deuda, moneda, cotizacion) } = escrito;
+  const { importeCentavos = propuesto && loQueSePide(propuesto, deuda, moneda, cotizacion) } = escrito;
   return {
     /** As the service takes it. */
     datos: { medio, moneda, importeCentavos, cotizacion },
     /** In the debt's currency; 0 until it is known. */
-    equivalente: convertirSiSePuede(importeCentavos ?? 0, moneda, deuda, cotizacion) ?? 0,
+    equivalente: loQueCubre(importeCentavos ?? 0, moneda, deuda, cotizacion, saldan) ?? 0,
     deuda,
     delDia,
     cambiar,
   };
-}
-
-/** A dollar cent too few would leave an instalment unpaid; the one nearest to all that is owed settles it. */
-function aProponer(
-  centavos: number,
-  debe: number,
-  deuda: Moneda,
-  moneda: Moneda,
-  cotizacion: number | null,
-): number | null {
-  if (moneda === 'USD' && deuda === 'ARS' && cotizacion) {
-    return Math.min(Math.ceil(centavos / cotizacion), convertir(debe, deuda, moneda, cotizacion));
-  }
-  return convertirSiSePuede(centavos, deuda, moneda, cotizacion);
 }
 
 interface Props {

@@ -1,5 +1,5 @@
 import type { Funcion } from '#shared/funciones.ts';
-import { convertir, type Moneda } from '#shared/rodados.ts';
+import { convertir, loQueCubre, type Moneda } from '#shared/rodados.ts';
 import type { Base } from '../../db/conexion.ts';
 import { type CobroNuevo, type MedioCobro, registrarCobro, validarCobro } from '../caja/cobros.ts';
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
@@ -26,10 +26,10 @@ export const TOLERANCIA = 100;
 export const monedaPermitida = (funciones: ReadonlySet<Funcion>, valor: unknown): Moneda =>
   funciones.has('moneda_dolar') ? moneda(valor) : 'ARS';
 
-/** What is owed, and in which currency. */
 export interface Deuda {
   moneda: Moneda;
-  centavos: number;
+  /** The amounts that would settle it, or one instalment after another. */
+  saldan: readonly number[];
 }
 
 /**
@@ -40,7 +40,7 @@ export function validarPago(
   db: Base,
   funciones: ReadonlySet<Funcion>,
   datos: Campos,
-  { moneda: deuda, centavos: debe }: Deuda,
+  { moneda: deuda, saldan }: Deuda,
 ): Pago {
   const recibida = monedaPermitida(funciones, datos.moneda);
   const { medio, importe } = validarCobro(db, funciones, datos.medio ?? 'efectivo', datos.importeCentavos);
@@ -48,9 +48,7 @@ export function validarPago(
   const enPesos = convertir(importe, recibida, 'ARS', cotizacion);
   // The till adds dollars up as pesos, and its ceiling holds for those too.
   if (recibida === 'USD') validarCobro(db, funciones, medio, enPesos);
-  // A cent of a dollar is worth several pesos: whoever pays as near as cents allow owes nothing more.
-  const loMasJusto = convertir(debe, deuda, recibida, cotizacion) === importe;
-  const equivalente = loMasJusto ? debe : convertir(importe, recibida, deuda, cotizacion);
+  const equivalente = loQueCubre(importe, recibida, deuda, cotizacion, saldan) ?? 0;
   return { medio, moneda: recibida, importe, cotizacion, equivalente, enPesos };
 }
 

@@ -44,7 +44,7 @@ export function Cobrar({ operacion, alCerrar }: PropsPaso) {
   const [marcaSena, setEsSena] = useState(estado === 'reservada' && !pagos.some((p) => p.activo));
   const esSena = marcaSena && !delCredito;
   const falta = delCredito ? creditoPendienteCentavos : faltaCentavos;
-  const pago = usePago(moneda, esSena ? null : falta, falta, delCredito ? 'transferencia' : 'efectivo');
+  const pago = usePago(moneda, esSena ? null : falta, [falta], delCredito ? 'transferencia' : 'efectivo');
   const tipo = delCredito ? 'credito' : esSena ? 'sena' : 'pago';
   const cobrar = useAccion((api) => api.post(`/operaciones/${id}/pagos`, { ...pago.datos, tipo }), {
     aviso: `Cobraste ${formatearMoneda(pago.datos.importeCentavos ?? 0, pago.datos.moneda)}`,

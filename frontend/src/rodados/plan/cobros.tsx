@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type { Cobrado } from '#servidor/lib/rodados/financiacion/cobrar.ts';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
+import { saldosAcumulados } from '#shared/financiacion.ts';
 import { juntar } from '#shared/formato.ts';
-import { convertirSiSePuede, formatearMoneda, textoCuotas } from '#shared/rodados.ts';
+import { formatearMoneda, loQueSePide, textoCuotas } from '#shared/rodados.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -25,7 +26,10 @@ export function CobrarCuotas(props: Props) {
   const pago = usePago(
     plan.moneda,
     (plan.atrasadoCentavos || (pendientes[0]?.saldoCentavos ?? 0)) + (mora ?? 0),
-    plan.saldoCentavos + (mora ?? 0),
+    saldosAcumulados(
+      pendientes.map((c) => c.saldoCentavos),
+      mora ?? 0,
+    ),
   );
   const cobrar = useCobro('cobrar', props, { ...pago.datos, moraCentavos: mora ?? 0 });
 
@@ -69,7 +73,7 @@ export function CancelarPlan(props: Props) {
   const pago = usePago(moneda);
   const total = plan.cancelacionCentavos + (mora ?? 0);
   const recibida = pago.datos.moneda;
-  const aRecibir = convertirSiSePuede(total, moneda, recibida, pago.datos.cotizacion);
+  const aRecibir = loQueSePide(total, moneda, recibida, pago.datos.cotizacion);
   // The amount on show is sent: if the plan changed meanwhile, the service refuses it.
   const cancelar = useCobro('cancelar', props, {
     ...pago.datos,
@@ -96,7 +100,7 @@ export function CancelarPlan(props: Props) {
           <Dinero centavos={total} moneda={moneda} />
         </Dato>
         <Dato fuerte titulo={recibida === 'USD' ? 'En dólares' : 'En pesos'}>
-          {recibida !== moneda && aRecibir !== null && <Dinero centavos={aRecibir} moneda={recibida} />}
+          {aRecibir !== null && aRecibir !== total && <Dinero centavos={aRecibir} moneda={recibida} />}
         </Dato>
       </div>
       <CamposPago pago={pago} />

@@ -1,4 +1,4 @@
-import { saldoDeCuota } from '#shared/financiacion.ts';
+import { saldoDeCuota, saldosAcumulados } from '#shared/financiacion.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { convertirSiSePuede, formatearMoneda, nombreUnidad, textoCuotas } from '#shared/rodados.ts';
@@ -44,7 +44,10 @@ export function cobrarCuotas(
   return transaccion(db, () => {
     const { plan, dia, pendientes, propuesta, mora, plata } = empezarCobro(db, id, datos);
     const saldo = sumarPor(pendientes, saldoDeCuota);
-    const pago = validarPago(db, funciones, datos, { moneda: plan.moneda, centavos: saldo + (mora || 0) });
+    const pago = validarPago(db, funciones, datos, {
+      moneda: plan.moneda,
+      saldan: saldosAcumulados(pendientes.map(saldoDeCuota), mora || 0),
+    });
     if (!(mora >= 0)) throw new ErrorUsuario('Revisá la mora.');
     if (mora > propuesta) {
       throw new ErrorUsuario(
@@ -108,7 +111,7 @@ export function cancelarPlan(
       db,
       funciones,
       { ...datos, importeCentavos: datos.importeCentavos ?? justo },
-      { moneda: plan.moneda, centavos: total },
+      { moneda: plan.moneda, saldan: [total] },
     );
     if (Math.abs(pago.equivalente - total) > TOLERANCIA) {
       throw new ErrorUsuario(

@@ -439,6 +439,32 @@ test.each([
   },
 );
 
+test.each([2272, 2273])('whole dollars settle what is less than one off: US$ %i', async (dolares) => {
+  const { dueno, unidad, operacion, plan, leer } = await agenciaDePrueba();
+  const pago = { moneda: 'USD', importeCentavos: dolares * 100, cotizacion: 1100 };
+  // US$ 2.272,73
+  const enPesos = { unidadId: await unidad({ precioCentavos: 250_000_000 }) };
+  const enDolares = { unidadId: await unidad({ moneda: 'USD', precioCentavos: 227_273 }) };
+  for (const datos of [enPesos, enDolares]) {
+    const id = await operacion(datos);
+    expect(bien(await dueno.post(`/operaciones/${id}/pagos`, pago)).faltaCentavos).toBe(0);
+    bien(await dueno.post(`/operaciones/${id}/anular`, { motivo: 'No', pagos: 'devolver' }));
+    // Two instalments of it, and the second one is paid off.
+    const planId = await plan({
+      operacionId: await operacion({
+        ...datos,
+        precioCentavos: 2 * (await leer(`/operaciones/${id}`)).precioCentavos,
+      }),
+      cuotas: 2,
+    });
+    const { plan: cobrado } = bien(await dueno.post(`/financiacion/planes/${planId}/cobrar`, pago));
+    expect(cobrado.detalle.map((c: { saldoCentavos: number }) => c.saldoCentavos > 0)).toEqual([false, true]);
+    bien(await dueno.post(`/financiacion/planes/${planId}/cancelar`, pago));
+    expect((await leer(`/financiacion/planes/${planId}`)).estado).toBe('cancelado');
+  }
+  expect((await leer('/caja')).actual.dolares.esperadoCentavos).toBe(4 * dolares * 100);
+});
+
 test.each([
   [
     { pagos: 'quedan', credito: 'devolver' },

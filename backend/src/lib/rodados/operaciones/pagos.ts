@@ -34,7 +34,7 @@ export function registrarPagoOperacion(
     const delCredito = tipo === 'credito';
     const falta = delCredito ? operacion.creditoPendienteCentavos : operacion.faltaCentavos;
     const quien = delCredito ? operacion.creditoTerceroEntidad : operacion.cliente;
-    const pago = validarPago(db, funciones, datos, { moneda, centavos: falta });
+    const pago = validarPago(db, funciones, datos, { moneda, saldan: [falta] });
     if (pago.equivalente > falta + TOLERANCIA) {
       throw new ErrorUsuario(`Ese pago supera lo que falta (${formatearMoneda(falta, moneda)}).`);
     }

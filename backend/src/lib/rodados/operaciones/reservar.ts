@@ -68,7 +68,7 @@ export function crearOperacion(
     }
     const sena = campos(datos.sena);
     if (numeroDe(sena.importeCentavos) > 0) {
-      const debe = { moneda, centavos: obtenerOperacion(db, id).faltaCentavos };
+      const debe = { moneda, saldan: [obtenerOperacion(db, id).faltaCentavos] };
       anotarPago(db, reserva, 'sena', validarPago(db, funciones, sena, debe), autorId);
     }
 
