@@ -68,14 +68,30 @@ test('a shop in use comes through every version with what it had', () => {
       (1, '', 1, '', 1, '', ''), (2, '', 1, '', NULL, '', '');
     INSERT INTO productos_busqueda (rowid, texto) VALUES (3, 'tornillo fix 4x40 m8 7791')`);
 
+  correrMigraciones(db, null, hasta('081'));
+  // Agua was priced at a cost of 700, and is bought from the second of two.
+  db.exec(`
+    INSERT INTO proveedores (id, nombre, creado, actualizado) VALUES (1, 'Sur', '', ''), (2, 'Norte', '', '');
+    UPDATE productos SET costo_centavos = 900, precio_actualizado = '2026-01-02' WHERE id = 3;
+    INSERT INTO compras (id, numero, estado, fecha, recibida, creado, proveedor_id) VALUES
+      (1, 1, 'recibida', '', '2026-01-01', '', 1), (2, 2, 'recibida', '', '2026-01-03', '', 1),
+      (3, 3, 'recibida', '', '2026-01-04', '', 2);
+    INSERT INTO compra_items (compra_id, variante_id, producto_id, nombre, cantidad, costo_centavos, costo_anterior_centavos)
+      VALUES (1, 30, 3, '', 1, 700, 500), (2, 30, 3, '', 1, 800, 700), (3, 30, 3, '', 1, 900, 800)`);
+
   correrMigraciones(db);
 
+  expect(filas(db, sql`SELECT id, proveedor_id, costo_del_precio FROM productos WHERE id = 3`)).toEqual([
+    { id: 3, proveedor_id: 2, costo_del_precio: 700 },
+  ]);
   expect(ajuste('margen_minimo')).toBe(35);
   expect(ajuste('teclas_rapidas')).toEqual([20, 11]);
   expect(ajuste('novedades_vistas')).toBe('1.24.0');
   expect(columna(db, sql`SELECT retirado_venta_id FROM sena_items ORDER BY id`)).toEqual([7, null]);
   expect(columna(db, sql`SELECT estado FROM pedidos ORDER BY id`)).toEqual(['preparado', 'armar']);
-  expect(columna(db, sql`SELECT texto FROM productos_busqueda`)).toEqual(['tornillo fix 4 x 40 m 8 7791']);
+  expect(columna(db, sql`SELECT texto FROM productos_busqueda`)).toEqual([
+    'tornillo fix 4 x 40 m 8 7791 norte',
+  ]);
 
   // Applied again, every step finds its own effect and leaves it alone.
   const antes = contenido(db);

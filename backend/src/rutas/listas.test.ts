@@ -136,7 +136,8 @@ test('applying a list moves kits too; its undo spares what was changed since, an
     'No tenés permiso para cambiar costos y precios.',
   ]);
   const { cuerpo, cambio } = await aplicar(todos);
-  expect([cuerpo, (await ficha(kit.id)).costoCentavos]).toEqual([{ costos: 3, precios: 4 }, 2400]);
+  expect(cuerpo).toEqual({ costos: 3, precios: 4 });
+  expect(await ficha(kit.id)).toMatchObject({ costoCentavos: 2400, proveedorId: sur });
 
   await dueno.patch(`/productos/${b.id}`, { precioCentavos: 3100 });
   ejecutar(db, sql`UPDATE productos SET precio_actualizado = '2022', etiqueta_impresa = '2023'`);
@@ -145,8 +146,8 @@ test('applying a list moves kits too; its undo spares what was changed since, an
   );
   expect(await Promise.all([a, b, kit].map(({ id }) => ficha(id)))).toMatchObject([
     de,
-    { costoCentavos: 1200, precioCentavos: 3100 },
-    { costoCentavos: 2000, precioCentavos: 100 },
+    { costoCentavos: 1200, precioCentavos: 3100, proveedorId: null },
+    { costoCentavos: 2000, precioCentavos: 100, proveedorId: null },
   ]);
   expect(variantesConPrecioNuevo(db)).toEqual([a, c, kit].map((p) => p.varianteId));
   expect((await dueno.get('/listas')).cuerpo).toMatchObject([{ aplicada: null, aRevisar: 4 }]);

@@ -168,6 +168,7 @@ export const CATALOGO: Ala = {
     precio: sql`SELECT p.id, p.precio_centavos AS cuanto FROM ${CON_PRECIO}`,
     'precio normal': sql`SELECT p.id, ${PRECIO_NORMAL} AS cuanto FROM ${CON_PRECIO}`,
     costo: sql`SELECT p.id, p.costo_centavos AS cuanto FROM ${CON_PRECIO}`,
+    proveedor: sql`SELECT p.id, p.proveedor_id AS cuanto FROM ${CON_PRECIO}`,
     'a prueba': sql`SELECT id, estado, cantidad AS cuanto FROM prueba_items`,
   },
 

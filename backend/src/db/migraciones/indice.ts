@@ -82,6 +82,7 @@ import { m080 } from './m080-medidas-en-la-busqueda.ts';
 import { m081 } from './m081-que-bici-volvio.ts';
 import { m082 } from './m082-costo-del-precio.ts';
 import { m083 } from './m083-cotizacion-de-la-venta.ts';
+import { m084 } from './m084-a-quien-se-compra.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -168,4 +169,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m081,
   m082,
   m083,
+  m084,
 ];

@@ -5,6 +5,7 @@ import { devolverPrecios } from '../catalogo/productos/precios.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
+import { quitarProveedor } from './aQuienSeCompra.ts';
 import {
   type CambioDeCompra,
   leerRenglones,
@@ -62,6 +63,7 @@ export const deshacerRecepcion: Deshacedor = (db, cambio, quien) => {
   sacarDeLaCuenta(db, compra.id, 'pago');
   if (antes.eraPedido === true) reabrirPedido(db, compra.id);
 
+  quitarProveedor(db, antes.proveedorDado);
   const cambiados = devolverPrecios(db, antes.precios, campos(cambio.despues).precios);
   if (cambiados === 0) return undefined;
   return cambiados === 1

@@ -91,6 +91,10 @@ export function costosNuevos(db: Base, renglones: readonly RenglonValido[]): Map
   return conLosQueSiguen(db, costos, 'compra');
 }
 
+/** What was bought: the packs, and what they bring. */
+export const comprados = (db: Base, renglones: readonly RenglonValido[]): number[] =>
+  renglones.flatMap((r) => [r.productoId, articuloSuelto(db, r)?.productoId ?? r.productoId]);
+
 /** The one article that a line is made of, through packs within packs, and how many of it. A kit has no such one. */
 function articuloSuelto(
   db: Base,

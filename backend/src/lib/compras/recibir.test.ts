@@ -5,7 +5,9 @@ import { enElMomento } from '#pruebas/momento.ts';
 import { foto, rechazo } from '#pruebas/ventas.ts';
 import { columna, ejecutar, sql } from '../../db/sql.ts';
 import { listarMovimientos as movimientosDeCaja } from '../caja/caja.ts';
+import { buscarIds } from '../catalogo/busqueda.ts';
 import { variantesConPrecioNuevo } from '../catalogo/etiquetas.ts';
+import { obtenerProducto } from '../catalogo/productos/ficha.ts';
 import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { listarMovimientos } from '../catalogo/productos/movimientos.ts';
 import { anularCompra } from './anular.ts';
@@ -13,7 +15,7 @@ import { cuentaProveedor } from './cuentas.ts';
 import { editarFacturaCompra } from './factura.ts';
 import { obtenerCompra } from './ficha.ts';
 import { cancelarPedido, crearPedido } from './pedidos.ts';
-import { borrarProveedor } from './proveedores.ts';
+import { borrarProveedor, guardarProveedor } from './proveedores.ts';
 
 function alMediodia() {
   enElMomento(new Date(2026, 2, 31, 12));
@@ -157,6 +159,28 @@ test('packs and kits put their stock where a sale takes it from, and take out wh
   expect(todos.map((a) => a.stock())).toEqual([0, 0, 0, 0, 0]);
   expect([lata, caja, juego].map((a) => a.precios()[0])).toEqual([1000, 40_000, 3000]);
   expect(t.lotes()).toEqual([]);
+});
+
+test('an article without a supplier is of whom it is bought from, until that is undone', () => {
+  const { db, sur, articulo, recibir, deshacer } = tiendaQueCompra();
+  const norte = guardarProveedor(db, null, { nombre: 'Norte' }, AUTOR);
+  const [alPaso, ajeno, lata] = [
+    articulo('Al paso'),
+    articulo('Ajeno', { proveedorId: norte }),
+    articulo('Lata'),
+  ];
+  const pack = articulo('Pack', { packVarianteId: lata.varianteId, packCantidad: 6 });
+  const todos = [alPaso, ajeno, lata, pack].map((a) => a.id);
+  const suyos = (proveedorId: number) =>
+    columna(db, sql`SELECT id FROM productos WHERE proveedor_id = ${proveedorId} ORDER BY id`);
+  const { cambioId } = recibir([alPaso.renglon(1), ajeno.renglon(1), pack.renglon(1)]);
+  expect(suyos(sur)).toEqual([alPaso.id, lata.id, pack.id]);
+  expect(buscarIds(db, 'distribuidora paso')).toEqual([alPaso.id]);
+  recibir([alPaso.renglon(1)], { proveedorId: norte });
+  modificarProducto(db, pack.id, { proveedorId: norte }, AUTOR, TODAS);
+  expect(todos.map((id) => obtenerProducto(db, id).proveedorId)).toEqual([sur, norte, sur, norte]);
+  deshacer(cambioId);
+  expect(todos.map((id) => obtenerProducto(db, id).proveedorId)).toEqual([null, norte, null, norte]);
 });
 
 test('an order arrives in part, is opened again by the undo, and is received once more', () => {

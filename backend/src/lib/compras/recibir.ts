@@ -8,12 +8,13 @@ import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, diaONada, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
+import { darProveedor } from './aQuienSeCompra.ts';
 import { anotarEnCuenta } from './cuentas.ts';
 import { importe, leerFacturaCompra } from './entrada.ts';
 import { guardarFactura, leerRemito } from './factura.ts';
 import { type CambioDeCompra, obtenerCompra, type ResumenCompra, resumenDeCompra } from './ficha.ts';
 import { recordarImportacion } from './importacionCompras/analisis.ts';
-import { actualizarPrecios, costosNuevos, ingresarRenglon } from './mercaderia.ts';
+import { actualizarPrecios, comprados, costosNuevos, ingresarRenglon } from './mercaderia.ts';
 import { type Proveedor, proveedorElegido } from './proveedores.ts';
 import { importeDeArticulo, type RenglonValido, totalDe, validarRenglones } from './renglones.ts';
 import { antesDeContarlas } from './yaContadas.ts';
@@ -34,7 +35,9 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
     const llego = antesDeContarlas(db, idDe(datos.yaContadasEn), recepcion.renglones);
     const porLaCompra = { compraId: id, motivo, autorId, llego };
     guardarRenglones(db, id, recepcion.renglones, (renglon) => ingresarRenglon(db, renglon, porLaCompra));
-    const precios = actualizarPrecios(db, llegados(recepcion.renglones), recepcion.precios);
+    const renglones = llegados(recepcion.renglones);
+    const precios = actualizarPrecios(db, renglones, recepcion.precios);
+    const proveedorDado = proveedor && darProveedor(db, proveedor.id, comprados(db, renglones));
 
     if (proveedor) {
       const deuda = { importeCentavos: recepcion.totalCentavos, compraId: id, detalle: motivo };
@@ -49,7 +52,13 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
       entidad: 'compra',
       entidadId: id,
       descripcion: describir(numero, recepcion, precios.preciosDeVenta),
-      antes: { compraId: id, precios: precios.antes, eraPedido: pedido !== null, cajaMovimientoId },
+      antes: {
+        compraId: id,
+        precios: precios.antes,
+        eraPedido: pedido !== null,
+        cajaMovimientoId,
+        proveedorDado,
+      },
       despues: { precios: precios.despues },
     });
     return { compra: obtenerCompra(db, id), cambioId };
@@ -138,11 +147,11 @@ function leerPreciosNuevos(
   valor: unknown,
   renglones: readonly RenglonValido[],
 ): Map<number, number> {
-  const comprados = new Set([...renglones.map((r) => r.productoId), ...costosNuevos(db, renglones).keys()]);
+  const cuales = new Set([...renglones.map((r) => r.productoId), ...costosNuevos(db, renglones).keys()]);
   const precios = new Map<number, number>();
   for (const { productoId, precioCentavos } of listaDe(valor)) {
     const id = idDe(productoId);
-    if (comprados.has(id)) precios.set(id, importeDeArticulo(precioCentavos, 'el precio de venta nuevo'));
+    if (cuales.has(id)) precios.set(id, importeDeArticulo(precioCentavos, 'el precio de venta nuevo'));
   }
   return precios;
 }

@@ -134,9 +134,15 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId,
   const actuales = fotosDeProductos(db, idsDe(Object.keys(dejados)));
   for (const [clave, foto] of Object.entries(campos(actualizados))) {
     const id = Number(clave);
-    const anterior = campos(foto);
     const actual = actuales.get(id);
-    if (!sigueComoQuedo(campos(dejados[clave]), actual) || !devolverVariantes(db, id, anterior, actual)) {
+    const dejado = campos(dejados[clave]);
+    // A purchase may have told since whom it is bought from.
+    const suProveedor = dejado.proveedor_id === null && { proveedor_id: actual?.proveedor_id };
+    const anterior: Campos = { ...campos(foto), ...suProveedor };
+    if (
+      !sigueComoQuedo({ ...dejado, ...suProveedor }, actual) ||
+      !devolverVariantes(db, id, anterior, actual)
+    ) {
       cambiados++;
       delete precios[clave];
       continue;

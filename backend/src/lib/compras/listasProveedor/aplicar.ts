@@ -16,9 +16,10 @@ import {
 } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
-import { enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
+import { campos, enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
+import { darProveedor, quitarProveedor } from '../aQuienSeCompra.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
 import { COSTO_UNITARIO, listaImportada, listaVigente } from './tablas.ts';
 
@@ -82,6 +83,8 @@ export function aplicarLista(
     const { cambian, propios } = deCorrido(cotizar(db, listaId));
     const nuevos = leerElegidos(elegidos, cambian);
     if (nuevos.size === 0) throw new ErrorUsuario('No elegiste nada para actualizar.');
+    const suyos = cambian.filter((p) => !p.sigue && nuevos.has(p.productoId)).map((p) => p.productoId);
+    const proveedorDado = darProveedor(db, proveedorId, suyos);
     for (const [id, costo] of propios) nuevos.set(id, { costo, ...nuevos.get(id) });
 
     const { antes, despues, costos, preciosDeVenta } = cambiarPrecios(db, nuevos);
@@ -93,7 +96,7 @@ export function aplicarLista(
       entidad: 'lista_aplicada',
       entidadId: listaId,
       descripcion: `Aplicó la lista de ${nombre}: ${cuantos(costos, 'costo')} y ${preciosDeVenta} ${segunCuantos(preciosDeVenta, 'precio')} de venta`,
-      antes: { precios: antes },
+      antes: { precios: antes, proveedorDado },
       despues: { precios: despues },
     });
     return { costos, precios: preciosDeVenta };
@@ -102,6 +105,7 @@ export function aplicarLista(
 
 export const deshacerListaAplicada: Deshacedor = (db, cambio) => {
   ejecutar(db, sql`UPDATE proveedor_listas SET aplicada = NULL WHERE id = ${cambio.entidadId}`);
+  quitarProveedor(db, campos(cambio.antes).proveedorDado);
   return deshacerPrecios(db, cambio);
 };
 

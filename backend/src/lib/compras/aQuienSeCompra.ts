@@ -1,0 +1,28 @@
+import type { Base } from '../../db/conexion.ts';
+import { columna, conjunto, ejecutar, sql } from '../../db/sql.ts';
+import { indexarProducto } from '../catalogo/busqueda.ts';
+import { campos, idDe, idsDe } from '../nucleo/entrada.ts';
+
+/** Those of the articles that name no supplier get this one, whom they are bought from: as the log keeps it. */
+export function darProveedor(db: Base, proveedorId: number, productoIds: readonly number[]) {
+  const productos = deProveedor(db, null, productoIds);
+  cambiarProveedor(db, productos, proveedorId);
+  return { proveedorId, productos };
+}
+
+/** Takes that back, but for what somebody gave another one since. */
+export function quitarProveedor(db: Base, dado: unknown): void {
+  const { proveedorId, productos } = campos(dado);
+  cambiarProveedor(db, deProveedor(db, idDe(proveedorId), idsDe(productos)), null);
+}
+
+const deProveedor = (db: Base, proveedorId: number | null, productoIds: readonly number[]) =>
+  columna<number>(
+    db,
+    sql`SELECT id FROM productos WHERE id IN ${conjunto(productoIds)} AND +proveedor_id IS ${proveedorId}`,
+  );
+
+function cambiarProveedor(db: Base, productoIds: readonly number[], proveedorId: number | null): void {
+  ejecutar(db, sql`UPDATE productos SET proveedor_id = ${proveedorId} WHERE id IN ${conjunto(productoIds)}`);
+  for (const id of productoIds) indexarProducto(db, id);
+}
