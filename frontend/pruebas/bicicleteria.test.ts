@@ -139,7 +139,7 @@ test('a bike is received with Enter alone, from somebody new and when it comes b
 
   await pulsar('Escape', 'F2');
   await enCampo('Cliente');
-  await teclear('marta sol');
+  await teclear('marta');
   await pagina.getByRole('option', { name: /MARTA SOL/ }).waitFor();
   await pulsar('Enter');
   await enCampo('Si es otra, cómo es');

@@ -2,6 +2,7 @@ import {
   Autocomplete,
   Group,
   NativeSelect,
+  type OptionsFilter,
   Stack,
   Text,
   TextInput,
@@ -12,8 +13,9 @@ import { IconArrowDown, IconArrowUp, IconChecks, IconPackage } from '@tabler/ico
 import { type KeyboardEvent, useState } from 'react';
 import type { ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { HojaDeRuta, sugerenciasReparto } from '#servidor/lib/distribucion/reparto/ficha.ts';
-import { dentroDe, formatearDinero, juntar, LOCALE, nombrePersona } from '#shared/formato.ts';
+import { dentroDe, formatearDinero, juntar, LOCALE } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
+import { seLlama } from '@/clientes/datos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
@@ -72,7 +74,8 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   );
   const guardar = useAccion(
     (api) => {
-      const choferId = personas.find((p) => p.nombre === nombrePersona(f.datos.chofer))?.id ?? null;
+      const esElChofer = seLlama(f.datos.chofer);
+      const choferId = personas.find((p) => esElChofer(p.nombre))?.id ?? null;
       const pedidos = paradas.map((p) => p.id);
       if (!hoja) return api.post<HojaDeRuta>('/reparto', { ...f.datos, choferId, pedidos });
       return api.put<HojaDeRuta>(`/reparto/${hoja.id}`, {
@@ -90,7 +93,8 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   );
   const sugerir = (campo: 'chofer' | 'vehiculo', nombres: readonly string[]) => ({
     maxLength: 60,
-    data: [...new Set(nombres)],
+    data: [...new Set(nombres)].filter((nombre) => coincide(f.datos[campo], nombre)),
+    filter: (({ options }) => options) satisfies OptionsFilter,
     openOnFocus: false,
     selectFirstOptionOnChange: true,
     value: f.datos[campo],

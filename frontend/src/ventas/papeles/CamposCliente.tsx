@@ -29,9 +29,9 @@ interface Props {
   alReconocer?(cliente?: Cliente): void;
   /** Enter stops at it once, or never where nobody is kept waiting for it. */
   opcional?: boolean | 'de paso';
-  /** It is for a customer's record, where a known customer's telephone is changed. */
+  /** It is for a customer's record, where a known customer's telephone is changed. A second one would lack all they have. */
   conFicha?: boolean;
-  /** "Laura" is the one customer of that name: people don't say their surname on the telephone. */
+  /** "Laura" is the one customer of that name, as for a record: people don't say their surname on the telephone. */
   conNombreDePila?: boolean;
 }
 
@@ -63,7 +63,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   function reconocerPorSuNombre(evento: KeyboardEvent): void {
     const { key, ctrlKey, currentTarget } = evento;
     const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
-    const dePila = (c: Cliente) => conNombreDePila && c.nombre.split(' ').some(seLlama(q));
+    const dePila = (c: Cliente) => (conNombreDePila ?? conFicha) && c.nombre.split(' ').some(seLlama(q));
     const suyo = sigue && q ? (elLlamado(posibles, q) ?? elUnico(posibles.filter(dePila))) : undefined;
     if (!suyo) return;
     if (key === 'Enter' && !ctrlKey) evento.preventDefault();
