@@ -135,12 +135,12 @@ test('an order under another customer stays with whoever took it, and asks for w
   const dialogo = pagina.getByRole('dialog').last();
   await dice(dialogo).toContain('Queso: pide 26, hay 20');
   await pagina.getByRole('button', { name: 'Cambiar' }).click();
-  await dice(dialogo).toContain('Cambiar el pedido N.º 1');
+  await dialogo.getByLabel('Preventista').waitFor();
   await pulsar('F9', 'Control+a');
   await teclear('bar');
   await pulsar('Enter', 'Control+Enter');
-  await expect.poll(() => pedido(1).cliente).toBe('BAR SUR');
-  expect(pedido(1).preventista).toBe('CARO SOSA');
+  await expect.poll(() => pagina.getByRole('dialog').count()).toBe(1);
+  expect(pedido(1)).toMatchObject({ cliente: 'BAR SUR', preventista: 'CARO SOSA' });
 
   await pulsar('p');
   await dice(dialogo).toContain('No alcanza el stock: decí cuánto se preparó en 1 renglón');
