@@ -216,6 +216,7 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
   const { proveedorId } = p;
   const lista = `/listas/${proveedorId}`;
   let datos: Campos = {};
+  let novedades = 0;
   const con = (preparar: () => Campos) => () => {
     datos = preparar();
   };
@@ -280,7 +281,7 @@ async function tareas(db: Base, dueno: Dueno): Promise<Tarea[]> {
     {
       que: `Crear ${MAXIMO_A_CREAR} productos desde una lista`,
       deUnaVez: true,
-      preparar: () => sinUnir(Array.from({ length: MAXIMO_A_CREAR }, (_, i) => `Novedad${i}`)),
+      preparar: () => sinUnir(Array.from({ length: MAXIMO_A_CREAR }, () => `Novedad${++novedades}`)),
       hacer: () => dueno.post(`${lista}/crear`, { todos: true, margen: 40 }, 'creados'),
     },
     {

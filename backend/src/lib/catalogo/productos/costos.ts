@@ -76,15 +76,13 @@ export function conLosQueSiguen(
 }
 
 /**
- * What the packs and loose goods among those cost until now. Where a file tells the cost of one, that is its own, also if
- * it stays as it was: given with the others, it doesn't follow what is inside.
+ * What each pack, and what is sold loose, costs until now. Where a file tells the cost of one, that is its own, also if it
+ * stays as it was: given with the others, it doesn't follow what is inside.
  */
-export function costosPropios(db: Base, productoIds: readonly number[]): Map<number, number> {
+export function costosPropios(db: Base): Map<number, number> {
   const propios = filas<{ id: number; costo: number }>(
     db,
-    sql`SELECT id, costo_centavos AS costo FROM productos
-        WHERE id IN ${conjunto(productoIds)} AND es_kit = 0
-          AND COALESCE(pack_variante_id, suelto_de_variante_id) IS NOT NULL`,
+    sql`SELECT id, costo_centavos AS costo FROM productos WHERE es_kit = 0 AND id IN (SELECT id FROM ${HECHO_DE})`,
   );
   return new Map(propios.map(({ id, costo }) => [id, costo]));
 }

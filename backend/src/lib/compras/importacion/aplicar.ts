@@ -64,11 +64,10 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
     const antes = fotosDeProductos(db, existentes);
     const ultimos = TABLAS_CON_NOMBRE.map((tabla) => ultimoId(db, tabla));
     const escrito = escribirFilas(db, elegidas, { id, archivo, autorId });
-    const conCosto = plan.flatMap(({ productoId, datos: { costo } }) =>
-      productoId !== undefined && costo !== undefined ? productoId : [],
-    );
-    for (const [id, costo] of costosPropios(db, conCosto))
-      escrito.precios.set(id, { costo, ...escrito.precios.get(id) });
+    const dichos = new Set(plan.map(({ productoId, datos }) => datos.costo !== undefined && productoId));
+    for (const [id, costo] of costosPropios(db)) {
+      if (dichos.has(id)) escrito.precios.set(id, { costo, ...escrito.precios.get(id) });
+    }
     const precios = cambiarPrecios(db, escrito.precios);
 
     const creados = escrito.creados.length;

@@ -160,8 +160,7 @@ function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
   const cambian = [...productos.values()].filter(
     (p) => (p.costoLista || p.costo) !== p.costo || (p.precioLista || p.precio) !== p.precio,
   );
-  const conCosto = [...productos.values()].flatMap((p) => (p.costoLista ? p.productoId : []));
-  const propios = costosPropios(db, conCosto);
+  const propios = new Map([...costosPropios(db)].filter(([id]) => productos.get(id)?.costoLista));
   return { unidos, cambian: [...cambian, ...losQueSiguen(db, productos, cambian, propios)], propios };
 }
 
