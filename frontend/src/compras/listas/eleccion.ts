@@ -18,7 +18,7 @@ export interface Eleccion {
 
 export function proponer(cambio: CambioDeCosto, precios: ConLosPrecios): Eleccion {
   const { precioActualCentavos: actual, precioSugeridoCentavos: sugerido } = cambio;
-  // Rounding up would raise the price of something that got a little cheaper.
+  // Nobody expects something that got cheaper to sell for more, also where its profit is short of what was decided.
   const sube =
     sugerido > actual &&
     (cambio.precioListaCentavos !== null || cambio.costoNuevoCentavos > cambio.costoActualCentavos);
