@@ -6,9 +6,11 @@ import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.
 import { formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
 import { MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
+import { precioConPorcentaje } from '#shared/redondeos.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
+import { useRedondeo } from '@/catalogo/Redondeo.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
@@ -77,14 +79,15 @@ function Preparar({
   const camino = `/listas/${lista.proveedorId}`;
   const f = useFormulario<Record<'margen' | 'categoriaId', number | null>>({ margen: 40, categoriaId: null });
   const { margen } = f.datos;
+  const redondeo = useRedondeo();
   const [cuales] = useState(() => (marcados.size > 0 ? { itemIds: [...marcados] } : { todos: true }));
   const [cuantos, setCuantos] = useState<{ vienenVarios: boolean; salvo: readonly number[] }>({
     vienenVarios: false,
     salvo: [],
   });
   const vista = useQuery({
-    queryKey: ['crear desde la lista', camino, margen, cuantos],
-    queryFn: () => api.post<GrupoACrear[]>(`${camino}/crear/vista`, { ...cuales, ...cuantos, margen }),
+    queryKey: ['crear desde la lista', camino, cuantos],
+    queryFn: () => api.post<GrupoACrear[]>(`${camino}/crear/vista`, { ...cuales, ...cuantos }),
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
@@ -145,7 +148,7 @@ function Preparar({
         consulta={vista}
         filas={grupos}
         clave={(g) => g.itemIds.join()}
-        columnas={COLUMNAS}
+        columnas={columnas((costo) => precioConPorcentaje(costo, margen ?? 0, redondeo))}
         alAbrir={
           dudosos.length > 0
             ? (g) =>
@@ -168,8 +171,7 @@ interface PropsCuantosTrae {
 
 /** "4 x 40" is a screw and "2,25 x 8" a pack: no word tells them apart. */
 function CuantosTrae({ dudosos, ejemplo, valor, alCambiar }: PropsCuantosTrae) {
-  const { descripcion, quizasTrae, costoCentavos, multiplicador } = ejemplo;
-  const costo = costoCentavos * multiplicador;
+  const { descripcion, quizasTrae, cobraCentavos } = ejemplo;
   return (
     <Eleccion
       titulo={`¿Cuántos trae "${descripcion}"?`}
@@ -180,10 +182,10 @@ function CuantosTrae({ dudosos, ejemplo, valor, alCambiar }: PropsCuantosTrae) {
       }
       ofrece
       opciones={[
-        { valor: false, titulo: `Es uno solo, a ${formatearDinero(costo)}` },
+        { valor: false, titulo: `Es uno solo, a ${formatearDinero(cobraCentavos)}` },
         {
           valor: true,
-          titulo: `Vienen ${quizasTrae}, a ${formatearDinero(costo / (quizasTrae ?? 1))} cada uno`,
+          titulo: `Vienen ${quizasTrae}, a ${formatearDinero(cobraCentavos / (quizasTrae ?? 1))} cada uno`,
         },
       ]}
       valor={valor}
@@ -226,7 +228,7 @@ function detalleDe(grupo: GrupoACrear): ReactNode {
   );
 }
 
-const COLUMNAS: readonly Columna<GrupoACrear>[] = [
+const columnas = (ponerPrecio: (costoCentavos: number) => number): Columna<GrupoACrear>[] => [
   { titulo: 'Nombre', celda: (g) => <Doble detalle={detalleDe(g)}>{g.nombre}</Doble> },
   { titulo: 'Costo', ancho: 8, numero: true, celda: (g) => <Dinero centavos={g.costoCentavos} /> },
   {
@@ -235,7 +237,7 @@ const COLUMNAS: readonly Columna<GrupoACrear>[] = [
     numero: true,
     celda: (g) =>
       seCrea(g) ? (
-        <Dinero centavos={g.precioCentavos} fw={600} />
+        <Dinero centavos={ponerPrecio(g.costoCentavos)} fw={600} />
       ) : (
         <Text inherit c="dimmed">
           {yaExiste(g) ? 'No cambia' : 'No se crea'}

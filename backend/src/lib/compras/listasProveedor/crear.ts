@@ -3,7 +3,7 @@ import { cuantos, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { cuantosVienen, cuantoTrae, esCodigoDeBarras, MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
-import { type Redondeo, redondearPrecio } from '#shared/redondeos.ts';
+import { precioConPorcentaje, type Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { conArticulo } from '../../catalogo/catalogos.ts';
@@ -43,6 +43,7 @@ export interface GrupoACrear {
   parecido: string | null;
   /** Its row as the supplier wrote it, and the number there that may count how many come, or be of its name. */
   descripcion: string;
+  cobraCentavos: number;
   quizasTrae: number | null;
 }
 
@@ -99,6 +100,7 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
       }),
       codigoBarras,
       descripcion,
+      cobraCentavos: item.costoCentavos,
       itemIds: [],
       variantes: [],
       existente: null,
@@ -229,7 +231,7 @@ function interpretar(
     multiplicador,
     quizasTrae: quizas,
     costoCentavos,
-    precioCentavos: redondearPrecio(Math.round(costoCentavos * (1 + margen / 100)), redondeo),
+    precioCentavos: precioConPorcentaje(costoCentavos, margen, redondeo),
   };
 }
 
