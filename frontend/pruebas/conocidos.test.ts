@@ -83,3 +83,19 @@ test('a driver is known without the accents of their name', async () => {
   await expect.poll(() => pagina.getByRole('dialog').count()).toBe(0);
   expect((await dueno.get('/reparto/1')).cuerpo).toMatchObject({ choferId: id, chofer: 'CARLA RÍOS' });
 });
+
+test("a click on the form's button knows the owner who was named, as a key does", async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  await dueno.post('/clientes', { nombre: 'Rosa Díaz' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/vehiculos');
+  const dialogo = pagina.getByRole('dialog');
+  await pagina.getByRole('button', { name: /Nuevo vehículo/ }).waitFor();
+  await pulsar('F2');
+  await dialogo.getByLabel('Patente').fill('AB123CD');
+  await dialogo.getByRole('combobox', { name: 'Cliente' }).focus();
+  await teclear('rosa diaz');
+  await dialogo.getByRole('button', { name: /^Guardar/ }).click();
+  await dialogo.waitFor({ state: 'detached' });
+  expect((await dueno.get('/vehiculos')).cuerpo).toMatchObject([{ cliente: 'ROSA DÍAZ' }]);
+});

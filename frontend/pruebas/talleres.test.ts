@@ -337,7 +337,11 @@ test('a customer brings another car to the wash, and their subscription pays for
   await dice(t.ventana).toContain('Es la primera vez que viene');
   await t.pulsar('m', '1');
   await t.ventana.getByLabel('Cliente').first().click();
+  // A click knows her as well, and shows what it comes to before it sends that.
   await t.teclear('maria gomez');
+  await t.ventana.getByRole('button', { name: 'Entra' }).click();
+  await dice(t.ventana).toContain('Abono de diez: quedan 10');
+  await dice(t.ventana.getByLabel('Total')).toContain('$ 0,00');
   await t.ventana.getByRole('button', { name: 'Entra' }).click();
   await dice(t.pagina.getByRole('region', { name: 'En espera' })).toMatch(/CD 456 EF.*MARÍA GÓMEZ/s);
   expect(await t.leer('/clientes')).toHaveLength(1);

@@ -25,7 +25,6 @@ import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { TAMANOS } from '@/oficios/vehiculos/textos.ts';
 import { CamposCliente, NADIE } from '@/ventas/papeles/CamposCliente.tsx';
 import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
@@ -96,8 +95,12 @@ function Formulario(
     abonos: conAbono && tiene('abonos_lavado') ? abonos : [],
     gratis: leToca && conGratis ? fila.config.gratis : null,
   });
-  const leerSus = ({ id }: Cliente) =>
-    api.get<Abono[]>('/vehiculos/abonos', { clienteId: id }).then(setSuyos);
+  async function usarSusAbonos(suyo?: Cliente): Promise<boolean> {
+    if (!suyo || !tiene('abonos_lavado')) return false;
+    const abonos = await api.get<Abono[]>('/vehiculos/abonos', { clienteId: suyo.id });
+    setSuyos(abonos);
+    return abonos.length > 0;
+  }
   const alternar = (servicio: ServicioLavadero) =>
     f.cambiar((d) => ({
       elegidos: d.elegidos.includes(servicio)
@@ -214,12 +217,7 @@ function Formulario(
           )}
           <SimpleGrid cols={2} spacing="xs">
             {!conocido && (
-              <CamposCliente
-                conFicha
-                opcional="de paso"
-                {...f.campo('dueno')}
-                alReconocer={(suyo) => suyo && tiene('abonos_lavado') && leerAntesDeMandar(leerSus(suyo))}
-              />
+              <CamposCliente conFicha opcional="de paso" {...f.campo('dueno')} alReconocer={usarSusAbonos} />
             )}
             {conocido && !conocido.telefono && (
               <CampoCelular

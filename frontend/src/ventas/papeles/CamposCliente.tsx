@@ -9,6 +9,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 
 /** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
 export interface Persona {
@@ -25,8 +26,8 @@ export const datosDe = ({ nombre, telefono }: Persona) => ({ cliente: nombre, te
 interface Props {
   valor: Persona;
   alCambiar(persona: Persona): void;
-  /** One of the shop's customers was chosen; or it is for somebody else after all. */
-  alReconocer?(cliente?: Cliente): void;
+  /** One of the shop's customers was chosen; or it is for somebody else after all. Gives whether that changes a price. */
+  alReconocer?(cliente?: Cliente): boolean | Promise<boolean>;
   /** Enter stops at it once, or never where nobody is kept waiting for it. */
   opcional?: boolean | 'de paso';
   /** It is for a customer's record, where a known customer's telephone is changed. A second one would lack all they have. */
@@ -43,9 +44,8 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   const { data = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, { q }, { conservar: true });
   // The answer to its first word is there by the time that somebody who types fast has typed the rest.
   const porLaPrimera = { q: q.replace(/ .*/, '') };
-  const { data: posibles = [] } = useConsulta<Cliente[]>(q ? '/clientes' : null, porLaPrimera, {
-    conservar: true,
-  });
+  const primeros = useConsulta<Cliente[]>(q ? '/clientes' : null, porLaPrimera, { conservar: true });
+  const posibles = primeros.data ?? [];
   const clientes = new Map((q ? data : []).slice(0, 6).map((cliente) => [String(cliente.id), cliente]));
 
   const [escribiendo, setEscribiendo] = useState(false);
@@ -53,21 +53,48 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
   /** It stays for whoever has none. One that came with a customer's record leaves with them. */
   const [telefonoEscrito, escribirTelefono] = useState(valor.id === undefined ? valor.telefono : null);
 
-  function elegir(cliente: Cliente | undefined): void {
-    if (!cliente) return;
+  /** Gives what the form waits for. A `clic` that made them known on its way to a button sends no prices unseen. */
+  function reconocer(cliente: Cliente, clic?: Promise<unknown>): Promise<boolean> | undefined {
     alCambiar({ id: cliente.id, nombre: cliente.nombre, telefono: cliente.telefono ?? telefonoEscrito });
-    alReconocer?.(cliente);
+    const cambiaPrecios = alReconocer?.(cliente);
+    if (!cambiaPrecios) return undefined;
+    return Promise.all([cambiaPrecios, clic]).then(([cambia]) => !(cambia && clic));
+  }
+
+  function elegir(cliente: Cliente | undefined, clic?: Promise<unknown>): void {
+    const lectura = cliente && reconocer(cliente, clic);
+    if (lectura) leerAntesDeMandar(lectura);
+  }
+
+  function elNombrado(hallados: readonly Cliente[] = []): Cliente | undefined {
+    const dePila = (c: Cliente) => (conNombreDePila ?? conFicha) && c.nombre.split(' ').some(seLlama(q));
+    return elLlamado(hallados, q) ?? elUnico(hallados.filter(dePila));
   }
 
   /** Their telephone locks before the focus moves on. Enter sends no prices that came with them unseen. */
   function reconocerPorSuNombre(evento: KeyboardEvent): void {
     const { key, ctrlKey, currentTarget } = evento;
     const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
-    const dePila = (c: Cliente) => (conNombreDePila ?? conFicha) && c.nombre.split(' ').some(seLlama(q));
-    const suyo = sigue && q ? (elLlamado(posibles, q) ?? elUnico(posibles.filter(dePila))) : undefined;
+    const suyo = sigue && q ? elNombrado(posibles) : undefined;
     if (!suyo) return;
     if (key === 'Enter' && !ctrlKey) evento.preventDefault();
     flushSync(() => elegir(suyo));
+  }
+
+  function reconocerAlClic(campo: HTMLInputElement): void {
+    const clic = new Promise((listo) => {
+      window.addEventListener('mouseup', listo, { once: true, capture: true });
+    });
+    const conocido = elNombrado(posibles);
+    if (conocido) elegir(conocido, clic);
+    else {
+      // The hand may be faster than the line.
+      const lectura = primeros.refetch({ cancelRefetch: false }).then(({ data }) => {
+        const suyo = campo.value === valor.nombre && elNombrado(data);
+        return suyo ? reconocer(suyo, clic) : undefined;
+      });
+      leerAntesDeMandar(lectura);
+    }
   }
 
   return (
@@ -97,7 +124,10 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
         withScrollArea={false}
         comboboxProps={{ onOptionSubmit: (clave) => elegir(clientes.get(clave)) }}
         dropdownOpened={ofrece}
-        onBlur={() => setEscribiendo(false)}
+        onBlur={({ currentTarget, relatedTarget }) => {
+          setEscribiendo(false);
+          if (q && relatedTarget?.matches(':active')) reconocerAlClic(currentTarget);
+        }}
         onKeyDown={(evento) => {
           reconocerPorSuNombre(evento);
           if (evento.key !== 'Escape' || !ofrece) return;

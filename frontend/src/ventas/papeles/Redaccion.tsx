@@ -39,7 +39,7 @@ interface Props extends Pick<ComponentProps<typeof Panel>, 'titulo' | 'subtitulo
   /** For a paper that only a customer with a record may have: its own field, in place of a name and a telephone. */
   campoCliente?: ReactNode;
   clienteOpcional?: boolean;
-  alReconocer?(cliente?: Cliente): void;
+  alReconocer?(cliente?: Cliente): boolean;
   /** Its own fields, under the customer's. */
   children: ReactNode;
 }

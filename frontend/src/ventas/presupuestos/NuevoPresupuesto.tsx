@@ -73,9 +73,11 @@ export function NuevoPresupuesto({
 
   /** As at the till: one that was chosen by hand stays for whoever has none. */
   const usarSuLista = (cliente?: Cliente) => {
-    if (!libres) return;
+    if (!libres) return false;
     const suya = otrasListas.find((l) => l.id === cliente?.listaId)?.id ?? null;
-    f.cambiar({ listaId: suya ?? (suListaId === null ? listaId : null), suListaId: suya });
+    const laDeAhora = suya ?? (suListaId === null ? listaId : null);
+    f.cambiar({ listaId: laDeAhora, suListaId: suya });
+    return laDeAhora !== listaId;
   };
   return (
     <Redaccion
