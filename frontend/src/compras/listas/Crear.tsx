@@ -126,7 +126,12 @@ function Preparar({
         ...crear,
         hacer: async () =>
           (await confirmarSiSonMuchos(nuevos.length, decir('{producto}'), 'Crear')) && crear.hacer(),
-        texto: nuevos.length > 0 ? `Crear ${cuantosProductos(nuevos.length)}` : 'Unir',
+        texto:
+          nuevos.length > 0
+            ? `Crear ${cuantosProductos(nuevos.length)}`
+            : grupos?.some(yaExiste)
+              ? 'Unir'
+              : 'Crear',
         // Only what is on show is created.
         deshabilitado: !grupos || vista.isPlaceholderData || margen === null,
       }}
