@@ -89,7 +89,7 @@ test("a click on the form's button knows the owner who was named, as a key does"
   const { dueno } = comercio;
   await dueno.post('/clientes', { nombre: 'Rosa Díaz' });
   const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/vehiculos');
-  const dialogo = pagina.getByRole('dialog');
+  const dialogo = pagina.getByRole('dialog', { name: 'Nuevo vehículo' });
   await pagina.getByRole('button', { name: /Nuevo vehículo/ }).waitFor();
   await pulsar('F2');
   await dialogo.getByLabel('Patente').fill('AB123CD');
