@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { producto, unica } from '#pruebas/catalogo.ts';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { guardarInforme } from '#servidor/lib/distribucion/reparto/rendicion.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
@@ -123,17 +124,21 @@ test('an order under another customer stays with whoever took it, and asks for w
   const { cerveza, queso, pedir, pedido } = mayorista(db);
   await dueno.post('/clientes', { nombre: 'Bar Sur' });
   const caro = (await dueno.post('/usuarios', { nombre: 'Caro Sosa', pin: '4455', permisos: {} })).cuerpo.id;
+  const yerba = unica(producto(db, 'Yerba', { precioCentavos: 2000 }));
   pedir({
     preventistaId: caro,
     items: [
       { varianteId: cerveza, cantidad: 10 },
       { varianteId: queso, cantidad: 26 },
+      { varianteId: yerba, cantidad: 5 },
     ],
   });
 
   const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/pedidos/1');
   const dialogo = pagina.getByRole('dialog').last();
   await dice(dialogo).toContain('Queso: pide 26, hay 20');
+  // Nobody has told how much of it there is.
+  expect(await dialogo.innerText()).not.toContain('Yerba: pide');
   await pagina.getByRole('button', { name: 'Cambiar' }).click();
   await dialogo.getByLabel('Preventista').waitFor();
   await pulsar('F9', 'Control+a');
@@ -148,11 +153,15 @@ test('an order under another customer stays with whoever took it, and asks for w
   // It asks before it takes a whole order for found.
   await pulsar('Control+Enter');
   expect(pedido(1).estado).toBe('armar');
+  // What is looked for comes before what is asked.
+  await pagina.getByLabel('Buscar lo que faltó').focus();
+  await teclear('cerveza\n8\n');
+  await pulsar('Enter');
   await teclear('20');
-  await dice(dialogo).toContain('Faltó algo en 1 renglón');
-  await pulsar('Control+Enter');
+  await dice(dialogo).toContain('Faltó algo en 2 renglones');
+  await pulsar('Enter', 'Enter');
   await expect.poll(() => pedido(1).estado).toBe('preparado');
-  expect(pedido(1).totalCentavos).toBe(110_000);
+  expect(pedido(1).totalCentavos).toBe(118_000);
 });
 
 test("what a driver delivered after all, once its stop's till was closed, is delivered and charged once", async () => {

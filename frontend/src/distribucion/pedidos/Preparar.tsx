@@ -83,18 +83,27 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
         {(renglones) => {
           const dudosos = renglones.filter((r) => r.siNo === null);
           const buscados = renglones.filter((r) => coincide(buscado, r.nombre, r.de));
+          const vistos = buscados.slice(0, A_LA_VISTA);
+          const [primero, despues] = buscado === '' ? [dudosos, vistos] : [vistos, dudosos];
+          const listas = [primero, despues.filter((r) => !primero.includes(r))];
           return (
             <>
-              <Partes
-                titulo="Se preparó"
-                partes={[...new Set([...dudosos, ...buscados.slice(0, A_LA_VISTA)])]}
-                valor={preparado}
-                alCambiar={setPreparado}
-                alTerminar={() => {
-                  setBuscado('');
-                  buscador.current?.focus();
-                }}
-              />
+              {listas.map(
+                (partes) =>
+                  partes[0] && (
+                    <Partes
+                      key={partes[0].id}
+                      titulo="Se preparó"
+                      partes={partes}
+                      valor={preparado}
+                      alCambiar={setPreparado}
+                      alTerminar={() => {
+                        setBuscado('');
+                        buscador.current?.focus();
+                      }}
+                    />
+                  ),
+              )}
               <Text size="sm" c="dimmed">
                 {buscados.length === 0 && 'Ningún pedido lleva eso.'}
                 {buscados.length > A_LA_VISTA &&

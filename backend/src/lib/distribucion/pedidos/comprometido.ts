@@ -25,6 +25,13 @@ export interface Faltante {
   libre: number;
 }
 
+/**
+ * Whether the stock of the variant `v` of the product `p` tells what the shelves lack. A shop sells what it has in its
+ * hands: there is more than that of what stands below zero, and of what nobody has told how many there are.
+ */
+export const SE_SABE_CUANTO_HAY = sql`
+  (p.controla_stock = 1 AND v.stock >= 0 AND EXISTS (SELECT 1 FROM movimientos_stock WHERE variante_id = v.id))`;
+
 interface RenglonPedido {
   varianteId: number;
   cantidad: number;
@@ -44,7 +51,7 @@ export function faltantes(db: Base, renglones: readonly RenglonPedido[], pedidoI
     sql`SELECT v.id AS varianteId, p.nombre, v.stock
         FROM json_each(${JSON.stringify([...pedidas.keys()])}) pedida
         JOIN variantes v ON v.id = pedida.value JOIN productos p ON p.id = v.producto_id
-        WHERE p.controla_stock = 1 ORDER BY pedida.key`,
+        WHERE ${SE_SABE_CUANTO_HAY} ORDER BY pedida.key`,
   ).flatMap(({ varianteId, nombre, stock }) => {
     const pide = pedidas.get(varianteId) ?? 0;
     const libre = redondear(stock - (deOtros.get(varianteId) ?? 0));

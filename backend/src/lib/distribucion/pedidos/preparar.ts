@@ -12,7 +12,7 @@ import { type Campos, campos, idsDe, leerCantidad } from '../../nucleo/entrada.t
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { conComa, controlarUnidades } from '../entrada.ts';
-import { apartado, unidadesPedidas } from './comprometido.ts';
+import { apartado, SE_SABE_CUANTO_HAY, unidadesPedidas } from './comprometido.ts';
 import {
   leerPedido,
   obtenerPedido,
@@ -184,21 +184,21 @@ const porNombre = new Intl.Collator(LOCALE);
 export function listaParaArmar(db: Base, pedidoIds: readonly number[]): ParaArmar[] {
   const pedidas = unidadesPedidas(db, pedidoIds);
   const apartadas = apartado(db);
-  return filas<Omit<ParaArmar, 'unidades' | 'bultos' | 'sueltas' | 'soloHay'> & { controla: 0 | 1 }>(
+  return filas<Omit<ParaArmar, 'unidades' | 'bultos' | 'sueltas' | 'soloHay'> & { seSabe: 0 | 1 }>(
     db,
-    sql`SELECT v.id AS varianteId, p.nombre, p.unidad, v.stock, p.controla_stock AS controla, packs.trae AS porBulto,
+    sql`SELECT v.id AS varianteId, p.nombre, p.unidad, v.stock, ${SE_SABE_CUANTO_HAY} AS seSabe, packs.trae AS porBulto,
                ${CODIGO} AS codigo
         FROM variantes v JOIN productos p ON p.id = v.producto_id
         LEFT JOIN (SELECT pack_variante_id AS base, MAX(pack_cantidad) AS trae FROM productos
                    WHERE activo = 1 AND pack_cantidad > 1 GROUP BY base) packs ON packs.base = v.id
         WHERE v.id IN ${conjunto([...pedidas.keys()])}`,
   )
-    .map(({ controla, ...articulo }) => {
+    .map(({ seSabe, ...articulo }) => {
       const unidades = pedidas.get(articulo.varianteId) ?? 0;
       const bultos = articulo.porBulto ? Math.floor(redondear(unidades / articulo.porBulto, 9)) : 0;
       const sueltas = redondear(unidades - bultos * (articulo.porBulto ?? 0));
       const hay = redondear(articulo.stock - (apartadas.get(articulo.varianteId) ?? 0));
-      const soloHay = controla === 1 && unidades > hay ? Math.max(0, hay) : null;
+      const soloHay = seSabe === 1 && unidades > hay ? Math.max(0, hay) : null;
       return { ...articulo, unidad: unidadDe(articulo.unidad), unidades, bultos, sueltas, soloHay };
     })
     .sort((a, b) => porNombre.compare(a.nombre, b.nombre));
