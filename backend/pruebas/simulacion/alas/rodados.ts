@@ -375,15 +375,14 @@ export const RODADOS: Ala = {
       SELECT p.id, p.estado FROM planes_financiacion p JOIN plan_cuotas q ON q.plan_id = p.id
       WHERE p.estado <> 'anulado' GROUP BY p.id
       HAVING (p.estado IN ('terminado', 'cancelado')) <> (SUM(importe_centavos - pagado_centavos - quita_centavos) = 0)`,
-    'cada venta de una unidad se liquida una sola vez por cada precio que tuvo': sql`
-      SELECT operacion_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY operacion_id
-      HAVING COUNT(*) > COUNT(DISTINCT precio_centavos)`,
     'nadie se lleva su unidad con lo que cobró por ella': sql`
       SELECT u.id FROM unidades u JOIN consignacion_liquidaciones l ON l.unidad_id = u.id AND l.activo = 1
-      WHERE u.estado = 'devuelta' AND u.origen = 'consignacion' AND l.neto_centavos > 0`,
-    'lo que cobró el dueño de una unidad es lo que le tocaba de la mejor de sus ventas': sql`
-      SELECT unidad_id FROM consignacion_liquidaciones WHERE activo = 1 GROUP BY unidad_id
-      HAVING COUNT(DISTINCT moneda) = 1
-         AND SUM(neto_centavos) <> MAX(0, MAX(precio_centavos - comision_centavos - gastos_centavos))`,
+      WHERE u.estado = 'devuelta' AND u.origen = 'consignacion' GROUP BY u.id HAVING SUM(l.neto_centavos) > 0`,
+    'lo que el dueño de una unidad cobró, menos lo que pagó, es lo que le tocaba la última vez': sql`
+      SELECT unidad_id, SUM(neto_centavos) AS cobro,
+             (SELECT precio_centavos - comision_centavos - gastos_centavos FROM consignacion_liquidaciones u
+              WHERE u.unidad_id = l.unidad_id AND activo = 1 ORDER BY id DESC LIMIT 1) AS le_tocaba
+      FROM consignacion_liquidaciones l WHERE activo = 1 GROUP BY unidad_id
+      HAVING COUNT(DISTINCT moneda) = 1 AND ABS(cobro - le_tocaba) > IIF(moneda = 'USD', 100, 0)`,
   },
 };

@@ -83,6 +83,7 @@ import { m081 } from './m081-que-bici-volvio.ts';
 import { m082 } from './m082-costo-del-precio.ts';
 import { m083 } from './m083-cotizacion-de-la-venta.ts';
 import { m084 } from './m084-a-quien-se-compra.ts';
+import { m085 } from './m085-cuenta-con-el-dueno.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -170,4 +171,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m082,
   m083,
   m084,
+  m085,
 ];

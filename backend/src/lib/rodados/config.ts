@@ -56,9 +56,15 @@ export function guardarCotizacion(db: Base, escrita: unknown): Cotizacion {
   return cotizacion;
 }
 
-/** At the day's quote, for an amount that can't be done without. */
-export function convertirAlDia(db: Base, centavos: number, de: Moneda, a: Moneda): number {
-  const convertido = convertirSiSePuede(centavos, de, a, cotizacionDolar(db)?.valor);
+/** At the quote of then, or else the day's, for an amount that can't be done without. */
+export function convertirAlDia(
+  db: Base,
+  centavos: number,
+  de: Moneda,
+  a: Moneda,
+  deEntonces?: number | null,
+): number {
+  const convertido = convertirSiSePuede(centavos, de, a, deEntonces ?? cotizacionDolar(db)?.valor);
   if (convertido !== null) return convertido;
   throw new ErrorUsuario('Falta la cotización del dólar.', 'Cargá la del día y probá de nuevo.');
 }

@@ -106,7 +106,12 @@ test('an owner who was paid for a sale that was annulled gives it back, or gets 
     { tipo: 'retiro' },
   ]);
   await vender(50_000);
-  expect(await leer(LIQUIDACION)).toMatchObject({ yaCobradoCentavos: 90_000, netoCentavos: 0 });
+  // Less than they got already: the rest comes back.
+  expect(await leer(LIQUIDACION)).toMatchObject({ yaCobradoCentavos: 90_000, netoCentavos: -45_000 });
+  const { cuerpo } = await dueno.post(LIQUIDACION);
+  expect(cuerpo).toMatchObject({ netoCentavos: -45_000, deEstaVentaCentavos: -45_000, pagada: {} });
+  expect((await leer('/caja')).movimientos[0]).toMatchObject({ tipo: 'ingreso', importeCentavos: 45_000 });
+  expect((await leer('/operaciones/3')).gananciaCentavos).toBe(5000);
 });
 
 test('an unpaid settlement waits for the quote; a paid one stays in the currency it was paid in', async () => {
@@ -129,17 +134,13 @@ test('an unpaid settlement waits for the quote; a paid one stays in the currency
 
   await dueno.post('/unidades/1/gastos/1/quitar');
   bien(await dueno.post(LIQUIDACION, { medio: 'transferencia' }));
-  await gastar();
   await dueno.put('/unidades/1', { moneda: 'USD' });
-  const pagada = {
+  await cotizar(1000);
+  expect(await leer(LIQUIDACION)).toMatchObject({
     moneda: 'ARS',
     netoCentavos: 99_000,
-    gastosCentavos: 0,
     pagada: { medio: 'transferencia' },
-  };
-  expect(await leer(LIQUIDACION)).toMatchObject({ ...pagada, gastos: [] });
-  await cotizar(1000);
-  expect(await leer(LIQUIDACION)).toMatchObject({ ...pagada, gastos: [{ importeCentavos: 9000 }] });
+  });
 });
 
 test('undoing a settlement puts back no cost of another currency', async () => {
@@ -212,4 +213,67 @@ test('a price that goes up after the owner was paid leaves them the rest', async
     { tipo: 'retiro' },
     { tipo: 'retiro' },
   ]);
+});
+
+test('what the owner of a unit owes is said and collected: of one that went back unsold, and after they were paid', async () => {
+  const { dueno, unidad, operacion, firmar, leer, anotado, deshacer, cotizar } = await agenciaDePrueba();
+  const gastar = async (id: number, importeCentavos: number) =>
+    bien(
+      await dueno.post(`/unidades/${id}/gastos`, {
+        detalle: 'Cubiertas',
+        importeCentavos,
+        descuentaDueno: true,
+      }),
+    );
+  const porArreglar = async () => (await leer('/unidades?aviso=paraPagar')).map((u: { id: number }) => u.id);
+  await unidad(CONSIGNADA);
+  await gastar(1, 16_000);
+  expect(await leer(LIQUIDACION)).toMatchObject({ operacionId: null, netoCentavos: -16_000, lista: false });
+  expect(rechazo(await dueno.post(LIQUIDACION))).toBe('400 Falta el acuerdo con el dueño.');
+  expect(await porArreglar()).toEqual([]);
+  bien(await dueno.post('/unidades/1/estado', { estado: 'devuelta' }));
+  expect(await porArreglar()).toEqual([1]);
+  const cobrada = await dueno.post(LIQUIDACION);
+  expect(anotado()).toBe('Cobró lo que debía RAÚL DÍAZ por FIAT UNO: $ 160,00 (a la caja)');
+  expect([await porArreglar(), (await leer('/unidades/1')).costoCentavos]).toEqual([[], 11]);
+  await deshacer(cobrada);
+  expect([await porArreglar(), (await leer('/caja')).movimientos]).toEqual([[1], []]);
+  bien(await dueno.post(LIQUIDACION, { medio: 'transferencia' }));
+
+  // It comes back, and is sold: what they paid for is theirs.
+  bien(await dueno.post('/unidades/1/estado', { estado: 'disponible' }));
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 10 });
+  await firmar(await operacion({ unidadId: 1, sena: { importeCentavos: 100_000 } }));
+  expect(await leer(LIQUIDACION)).toMatchObject({ yaCobradoCentavos: -16_000, netoCentavos: 90_000 });
+  bien(await dueno.post(LIQUIDACION));
+  expect((await leer('/operaciones/1')).gananciaCentavos).toBe(10_000);
+
+  // A fine arrives; it was none of theirs after all.
+  const multa = await dueno.post('/unidades/1/gastos', {
+    detalle: 'Multa',
+    importeCentavos: 700,
+    descuentaDueno: true,
+  });
+  expect(await leer(LIQUIDACION)).toMatchObject({ netoCentavos: -700, pagada: null });
+  expect(await porArreglar()).toEqual([1]);
+  bien(await dueno.post(LIQUIDACION));
+  expect((await leer('/operaciones/1')).gananciaCentavos).toBe(10_000);
+  await dueno.post(`/unidades/1/gastos/${multa.cuerpo.gastos.at(-1).id}/quitar`);
+  expect(await leer(LIQUIDACION)).toMatchObject({ netoCentavos: 700, pagada: null });
+
+  // In dollars, sold in pesos: what was settled stays settled, and the profit is the commission, whatever the dollar does.
+  await cotizar(1000);
+  const enDolares = await unidad({ ...CONSIGNADA, moneda: 'USD', precioCentavos: 2_000_000 });
+  await dueno.put(`/unidades/${enDolares}/consignacion`, { comisionValor: 10 });
+  const venta = { unidadId: enDolares, moneda: 'ARS', precioCentavos: 2_000_000_000 };
+  await firmar(await operacion({ ...venta, sena: { importeCentavos: 2_000_000_000 } }));
+  await cotizar(1100);
+  const liquidacion = `/unidades/${enDolares}/liquidacion`;
+  expect((await leer(liquidacion)).netoCentavos).toBe(1_636_364);
+  expect(bien(await dueno.post(liquidacion)).netoCentavos).toBe(1_636_400);
+  await cotizar(1500);
+  expect(await leer(liquidacion)).toMatchObject({ netoCentavos: 1_636_400, pagada: {} });
+  expect((await leer('/operaciones/2')).gananciaCentavos).toBe(199_960_000);
+  await gastar(enDolares, 15_000_000);
+  expect((await leer(liquidacion)).netoCentavos).toBe(-10_036);
 });

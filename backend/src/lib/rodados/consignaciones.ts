@@ -1,10 +1,16 @@
 import { type Contrato, comisionConsignacion } from '#shared/agencia.ts';
 import { redondear } from '#shared/formato.ts';
 import { IMPORTE_MAXIMO_RODADOS } from '#shared/limites.ts';
-import { convertirSiSePuede, formatearMoneda, type Moneda, nombreUnidad } from '#shared/rodados.ts';
+import {
+  convertirSiSePuede,
+  formatearMoneda,
+  loQueSePide,
+  type Moneda,
+  nombreUnidad,
+} from '#shared/rodados.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { actualizar, dato, fila, filas, insertar, sql, transaccion } from '../../db/sql.ts';
+import { actualizar, columna, dato, fila, filas, insertar, sql, transaccion } from '../../db/sql.ts';
 import { moverEfectivo } from '../caja/caja.ts';
 import { devolverALaCaja } from '../caja/salidas.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
@@ -26,7 +32,7 @@ import { leerOperaciones, type Operacion, obtenerOperacion } from './operaciones
 import { SU_OPERACION } from './unidades/ficha.ts';
 import { contratoDe, type FilaUnidad, filaUnidad, unidadActiva } from './unidades/fila.ts';
 import { listarGastos } from './unidades/gastos.ts';
-import { PRECIO_SUBIDO, SIN_LIQUIDAR } from './unidades/lista.ts';
+import { AL_DIA, SIN_LIQUIDAR } from './unidades/lista.ts';
 
 /** Units that their owners leave to be sold: the agreement with each, and what the owner is paid afterwards. */
 
@@ -44,11 +50,14 @@ export interface Liquidacion {
   /** Today's, also once it is paid. */
   gastos: { detalle: string; importeCentavos: number }[];
   /**
-   * What the owner kept of an earlier sale that was annulled, or got before this one's price went up. It comes off
-   * what is due now.
+   * What the owner kept of an earlier sale that was annulled, or got before this one's price or their expenses changed.
+   * It comes off what is due now.
    */
   yaCobradoCentavos: number;
+  /** Below zero, what the owner owes. */
   netoCentavos: number;
+  /** What the owner got of this sale. */
+  deEstaVentaCentavos: number;
   faltaCobrarCentavos: number;
   /** Sold, and the buyer owes nothing. */
   lista: boolean;
@@ -97,10 +106,12 @@ export function guardarContrato(db: Base, id: number, datos: Campos, autorId: nu
 export function liquidacion(db: Base, id: number): Liquidacion {
   const unidad = unidadConsignada(db, id);
   const pagadas = filasPagadas(db, id);
-  const operacionId =
-    dato<number>(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`) ??
-    pagadas[0]?.operacion_id;
-  const pagada = pagadas.find((p) => p.operacion_id === operacionId && !p.precio_subido);
+  const vigente = dato<number>(db, sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.id = ${id}`) ?? null;
+  // Of a sale that was annulled it stands as it was, until the unit is sold again or goes back.
+  const sigueEnVenta = vigente === null && unidad.estado !== 'devuelta';
+  const ultima = sigueEnVenta ? pagadas[0] : pagadas.find((p) => p.operacion_id === vigente);
+  const pagada = ultima && (sigueEnVenta || ultima.al_dia) ? ultima : undefined;
+  const operacionId = vigente ?? pagada?.operacion_id;
   const operacion = operacionId ? obtenerOperacion(db, operacionId) : null;
   return {
     unidadId: id,
@@ -108,32 +119,45 @@ export function liquidacion(db: Base, id: number): Liquidacion {
     dueno: unidad.origen_nombre,
     operacionId: operacion?.id ?? null,
     operacionNumero: operacion?.numero ?? null,
-    ...(pagada ? cuentaPagada(db, pagada) : cuentaAlDia(db, unidad, operacion, pagadas)),
+    ...(pagada ? cuentaPagada(db, pagada) : cuentaAlDia(db, unidad, operacion, pagadas, ultima)),
+    deEstaVentaCentavos: sumarPor(
+      pagadas.filter((p) => p.operacion_id === operacionId),
+      (p) => p.neto_centavos,
+    ),
     faltaCobrarCentavos: operacion ? deudaDelComprador(operacion) : 0,
-    lista: operacion !== null && estaLista(operacion),
+    lista: operacion ? estaLista(operacion) : unidad.estado === 'devuelta',
   };
 }
 
-/** `datos` is {medio, notas, aunqueFalte}. What the owner got becomes the unit's cost. */
+/**
+ * Whoever owes the other pays: mostly the dealership. `datos` is {medio, notas, aunqueFalte}. What the owner got for the
+ * sale becomes the unit's cost.
+ */
 export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: number): Liquidacion {
   return transaccion(db, () => {
     const consignada = unidadConsignada(db, id);
-    if (!contratoDe(consignada)) {
+    if (!contratoDe(consignada) && consignada.estado !== 'devuelta') {
       throw new ErrorUsuario(
         'Falta el acuerdo con el dueño.',
         'Cargá la comisión en "Consignación" antes de liquidar.',
       );
     }
     const cuenta = liquidacion(db, id);
-    verificarPagable(db, cuenta, datos.aunqueFalte === true);
+    verificarPagable(db, cuenta, consignada, datos.aunqueFalte === true);
 
-    const { unidad, dueno, moneda, netoCentavos, yaCobradoCentavos } = cuenta;
+    const { unidad, dueno, moneda, yaCobradoCentavos, operacionId } = cuenta;
     const deCaja = datos.medio !== 'transferencia';
-    const motivo = `Liquidación al dueño de ${unidad}${dueno ? ` (${dueno})` : ''}`;
-    const retiro = { tipo: 'retiro', importeCentavos: netoCentavos, moneda, motivo };
+    const [debe, le] = cuenta.netoCentavos < 0 ? [-1, 'del'] : [1, 'al'];
+    const cuanto = Math.abs(cuenta.netoCentavos);
+    const netoCentavos = debe * (deCaja ? (loQueSePide(cuanto, moneda, moneda) ?? cuanto) : cuanto);
+    const motivo = `Liquidación ${le} dueño de ${unidad}${dueno ? ` (${dueno})` : ''}`;
+    const anterior = filasPagadas(db, id).find((p) => p.operacion_id === operacionId);
     const liquidacionId = insertar(db, 'consignacion_liquidaciones', {
       unidad_id: id,
-      operacion_id: cuenta.operacionId,
+      operacion_id: operacionId,
+      precio_operacion_centavos: operacionId && obtenerOperacion(db, operacionId).precioCentavos,
+      gasto_ids: JSON.stringify(gastosDelDueno(db, id).map((g) => g.id)),
+      cotizacion: anterior?.cotizacion ?? cotizacionDolar(db)?.valor ?? null,
       fecha: ahora(),
       moneda,
       precio_centavos: cuenta.precioVentaCentavos,
@@ -141,22 +165,27 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
       gastos_centavos: cuenta.gastosCentavos,
       neto_centavos: netoCentavos,
       medio: deCaja ? 'efectivo' : 'transferencia',
-      caja_movimiento_id: deCaja && netoCentavos > 0 ? moverEfectivo(db, retiro, autorId).id : null,
+      caja_movimiento_id: deCaja ? pagarDeLaCaja(db, netoCentavos, moneda, motivo, autorId) : null,
       costo_anterior_centavos: consignada.costo_centavos,
       notas: textoOpcional(datos.notas, 200),
       usuario_id: autorId,
     });
-    actualizar(db, 'unidades', id, {
-      costo_centavos: yaCobradoCentavos + netoCentavos,
-      actualizado: ahora(),
-    });
-    const como = `${formatearMoneda(netoCentavos, moneda)} (${deCaja ? 'de la caja' : 'por transferencia'})`;
+    if (operacionId !== null) {
+      // No unit costs less than nothing.
+      const costo = Math.max(0, yaCobradoCentavos + netoCentavos);
+      actualizar(db, 'unidades', id, { costo_centavos: costo, actualizado: ahora() });
+    }
+    const plata = formatearMoneda(Math.abs(netoCentavos), moneda);
+    const quien = dueno ?? 'su dueño';
     registrar(db, {
       usuarioId: autorId,
       accion: 'crear',
       entidad: 'consignacion_liquidacion',
       entidadId: liquidacionId,
-      descripcion: `Pagó la liquidación de ${unidad} a ${dueno ?? 'su dueño'}: ${como}`,
+      descripcion:
+        netoCentavos < 0
+          ? `Cobró lo que debía ${quien} por ${unidad}: ${plata} (${deCaja ? 'a la caja' : 'por transferencia'})`
+          : `Pagó la liquidación de ${unidad} a ${quien}: ${plata} (${deCaja ? 'de la caja' : 'por transferencia'})`,
       antes: { id: liquidacionId },
     });
     return liquidacion(db, id);
@@ -178,7 +207,9 @@ export function resolverLiquidacion(
   if (!devolver) return 'lo que cobró el dueño queda a cuenta de la próxima venta';
   const motivo = `${DEVOLVIO_EL_DUENO}${unidad} (operación N.º ${numero})`;
   for (const pagada of pagadas) {
-    if (pagada.caja_movimiento_id !== null) entraEnCaja(db, pagada, motivo, autorId);
+    if (pagada.caja_movimiento_id !== null) {
+      pagarDeLaCaja(db, -pagada.neto_centavos, pagada.moneda, motivo, autorId);
+    }
     quitarLiquidacion(db, pagada);
   }
   return `el dueño devolvió ${sumaDe(pagadas)}`;
@@ -196,7 +227,9 @@ export function devolverLiquidacion(db: Base, id: number, datos: Campos, autorId
     const unidad = nombreUnidad(consignada);
     const deCaja = datos.medio !== 'transferencia';
     const movimientos = deCaja
-      ? pagadas.flatMap((p) => entraEnCaja(db, p, `${DEVOLVIO_EL_DUENO}${unidad}`, autorId))
+      ? pagadas.map((p) =>
+          pagarDeLaCaja(db, -p.neto_centavos, p.moneda, `${DEVOLVIO_EL_DUENO}${unidad}`, autorId),
+        )
       : [];
     for (const pagada of pagadas) quitarLiquidacion(db, pagada);
     registrar(db, {
@@ -207,7 +240,11 @@ export function devolverLiquidacion(db: Base, id: number, datos: Campos, autorId
       descripcion:
         `${consignada.origen_nombre ?? 'El dueño'} devolvió ${sumaDe(pagadas)} que había cobrado por ${unidad} ` +
         `(${deCaja ? 'a la caja' : 'por transferencia'})`,
-      antes: { liquidaciones: pagadas.map((p) => p.id), movimientos, costo: consignada.costo_centavos },
+      antes: {
+        liquidaciones: pagadas.map((p) => p.id),
+        movimientos: movimientos.filter((m) => m !== null),
+        costo: consignada.costo_centavos,
+      },
     });
     return liquidacion(db, id);
   });
@@ -215,8 +252,8 @@ export function devolverLiquidacion(db: Base, id: number, datos: Campos, autorId
 
 /** Whoever takes the unit back hasn't sold it. */
 export function controlarQueNoCobro(db: Base, unidad: FilaUnidad, autorId: number): void {
-  const pagadas = filasPagadas(db, unidad.id).filter((p) => p.neto_centavos > 0);
-  if (pagadas.length === 0) return;
+  const pagadas = filasPagadas(db, unidad.id);
+  if (sumarPor(pagadas, (p) => p.neto_centavos) <= 0) return;
   const cuanto = deshaceConCostos(db, autorId) ? ` ${sumaDe(pagadas)}` : '';
   throw new ErrorUsuario(
     `${unidad.origen_nombre ?? 'El dueño'} ya cobró${cuanto} por esa unidad.`,
@@ -224,10 +261,17 @@ export function controlarQueNoCobro(db: Base, unidad: FilaUnidad, autorId: numbe
   );
 }
 
-function entraEnCaja(db: Base, pagada: FilaPagada, motivo: string, autorId: number): number[] {
-  const { neto_centavos: importeCentavos, moneda } = pagada;
-  if (importeCentavos === 0) return [];
-  return [moverEfectivo(db, { tipo: 'ingreso', importeCentavos, moneda, motivo }, autorId).id];
+/** Below zero it comes in. Gives the cash movement. */
+function pagarDeLaCaja(
+  db: Base,
+  centavos: number,
+  moneda: Moneda,
+  motivo: string,
+  autorId: number,
+): number | null {
+  if (centavos === 0) return null;
+  const tipo = centavos > 0 ? 'retiro' : 'ingreso';
+  return moverEfectivo(db, { tipo, importeCentavos: Math.abs(centavos), moneda, motivo }, autorId).id;
 }
 
 /** "$ 900,00", or "$ 900,00 y US$ 20,00". */
@@ -245,7 +289,7 @@ export function liquidacionesPendientes(db: Base): number {
   return unidadesParaPagar(db).length;
 }
 
-/** Those whose owner can be paid now. One that waits for the quote can't. */
+/** Those to be settled with their owner now. A sale that waits for the quote can't be. */
 export function unidadesParaPagar(db: Base): number[] {
   const seSabeCuanto = cotizacionDolar(db)
     ? sql`TRUE`
@@ -253,9 +297,11 @@ export function unidadesParaPagar(db: Base): number[] {
             SELECT 1 FROM unidad_gastos
             WHERE unidad_id = u.id AND activo = 1 AND descuenta_dueno = 1 AND moneda <> u.moneda)`;
   const vendidas = sql`SELECT ${SU_OPERACION} FROM unidades u WHERE u.activo = 1 AND ${SIN_LIQUIDAR}`;
+  const devueltas = sql`SELECT id FROM unidades u WHERE u.activo = 1 AND u.estado = 'devuelta' AND ${SIN_LIQUIDAR}`;
   return leerOperaciones(db, sql`WHERE o.id IN (${vendidas}) AND ${seSabeCuanto}`, false)
     .filter(estaLista)
-    .map((o) => o.unidadId);
+    .map((o) => o.unidadId)
+    .concat(columna<number>(db, devueltas));
 }
 
 function unidadConsignada(db: Base, id: number): FilaUnidad {
@@ -274,23 +320,38 @@ const estaLista = (o: Operacion) => o.estado !== 'reservada' && deudaDelComprado
 const gastosDelDueno = (db: Base, unidadId: number) =>
   listarGastos(db, unidadId).filter((g) => g.descuentaDueno);
 
-/** Refused while it takes a quote that is missing: an expense counted as 0 would be paid to the owner. */
+/**
+ * Refused while it takes a quote that is missing: an expense counted as 0 would be paid to the owner. What `ultima`
+ * settled of the same sale stays as it was.
+ */
 function cuentaAlDia(
   db: Base,
   unidad: FilaUnidad,
   operacion: Operacion | null,
   anteriores: readonly FilaPagada[],
+  ultima: FilaPagada | undefined,
 ) {
   const { moneda } = unidad;
+  const liquidados = idsDe(JSON.parse(ultima?.gasto_ids ?? '[]'));
+  const deEntonces = ultima?.cotizacion;
   const gastos = gastosDelDueno(db, unidad.id).map((g) => ({
     detalle: g.detalle,
-    importeCentavos: convertirAlDia(db, g.importeCentavos, g.moneda, moneda),
+    importeCentavos: convertirAlDia(
+      db,
+      g.importeCentavos,
+      g.moneda,
+      moneda,
+      liquidados.includes(g.id) ? deEntonces : null,
+    ),
   }));
   const gastosCentavos = sumarPor(gastos, (g) => g.importeCentavos);
-  const precio = operacion ? convertirAlDia(db, operacion.precioCentavos, operacion.moneda, moneda) : 0;
+  const precio = operacion
+    ? convertirAlDia(db, operacion.precioCentavos, operacion.moneda, moneda, deEntonces)
+    : 0;
   const yaCobrado = sumarPor(anteriores, (p) => convertirAlDia(db, p.neto_centavos, p.moneda, moneda));
   const contrato = contratoDe(unidad);
-  const comision = contrato ? comisionConsignacion(contrato, precio) : 0;
+  const acordada = operacion && contrato ? comisionConsignacion(contrato, precio) : 0;
+  const comision = ultima?.precio_centavos === precio ? ultima.comision_centavos : acordada;
   return {
     moneda,
     precioVentaCentavos: precio,
@@ -298,7 +359,7 @@ function cuentaAlDia(
     gastosCentavos,
     gastos,
     yaCobradoCentavos: yaCobrado,
-    netoCentavos: Math.max(0, precio - comision - gastosCentavos - yaCobrado),
+    netoCentavos: precio - comision - gastosCentavos - yaCobrado,
     pagada: null,
   };
 }
@@ -318,14 +379,16 @@ interface FilaPagada {
   costo_anterior_centavos: number | null;
   activo: 0 | 1;
   usuario: string;
-  precio_subido: 0 | 1;
+  gasto_ids: string;
+  cotizacion: number | null;
+  al_dia: 0 | 1;
 }
 
-/** Newest first: one for each sale, and another each time its price went up. */
+/** Newest first: one for each sale, and another each time that its price or the owner's expenses changed. */
 function filasPagadas(db: Base, unidadId: number): FilaPagada[] {
   return filas<FilaPagada>(
     db,
-    sql`SELECT l.*, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, ${PRECIO_SUBIDO} AS precio_subido
+    sql`SELECT l.*, COALESCE(u.nombre, 'AUTOMÁTICO') AS usuario, ${AL_DIA} AS al_dia
         FROM consignacion_liquidaciones l LEFT JOIN usuarios u ON u.id = l.usuario_id
         WHERE l.unidad_id = ${unidadId} AND l.activo = 1 ORDER BY l.id DESC`,
   );
@@ -344,20 +407,28 @@ function cuentaPagada(db: Base, pagada: FilaPagada) {
       const importeCentavos = convertirSiSePuede(g.importeCentavos, g.moneda, moneda, cotizacion);
       return importeCentavos === null ? [] : { detalle: g.detalle, importeCentavos };
     }),
-    yaCobradoCentavos: Math.max(0, leTocaba - netoCentavos),
+    yaCobradoCentavos: leTocaba - netoCentavos,
     netoCentavos,
     pagada: { id, fecha, medio, usuario, netoCentavos },
   };
 }
 
-function verificarPagable(db: Base, cuenta: Liquidacion, aunqueFalte: boolean): void {
+function verificarPagable(
+  db: Base,
+  cuenta: Liquidacion,
+  { estado: estadoDeLaUnidad }: FilaUnidad,
+  aunqueFalte: boolean,
+): void {
   if (cuenta.pagada) throw new ErrorUsuario('Esa liquidación ya se pagó.');
-  if (cuenta.operacionId === null) throw new ErrorUsuario('La unidad todavía no se vendió.');
+  if (cuenta.operacionId === null) {
+    if (estadoDeLaUnidad === 'devuelta' && cuenta.netoCentavos !== 0) return;
+    throw new ErrorUsuario('La unidad todavía no se vendió.');
+  }
   const { estado, moneda } = obtenerOperacion(db, cuenta.operacionId);
   if (estado === 'reservada') {
     throw new ErrorUsuario('Primero firmá el boleto.', 'Se liquida al dueño cuando la venta está hecha.');
   }
-  if (cuenta.faltaCobrarCentavos > 0 && !aunqueFalte) {
+  if (cuenta.faltaCobrarCentavos > 0 && cuenta.netoCentavos > 0 && !aunqueFalte) {
     throw new ErrorUsuario(
       `El comprador todavía debe ${formatearMoneda(cuenta.faltaCobrarCentavos, moneda)}.`,
       'Si igual querés pagarle al dueño, confirmalo.',

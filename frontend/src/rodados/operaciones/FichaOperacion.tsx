@@ -194,7 +194,7 @@ function Reparos({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
   if (operacion.estado === 'anulada') return <Nota>Se anuló: {operacion.anuladaMotivo}</Nota>;
   if (operacion.gananciaCentavos === null) return veCostos() && <FaltaCotizacion />;
   if (!consignada || liquidacion?.pagada) return null;
-  return <Nota color="orange">La ganancia está todavía sin descontar la parte del dueño.</Nota>;
+  return <Nota color="orange">La ganancia todavía no cuenta lo que falta arreglar con el dueño.</Nota>;
 }
 
 function ComoLaPaga({ operacion }: { operacion: Operacion }) {

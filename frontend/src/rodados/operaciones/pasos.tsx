@@ -349,9 +349,9 @@ export function Anular({ operacion, unidad, alCerrar }: PropsPaso) {
           {...f.campo('tomas')}
         />
       )}
-      {liquidacion?.pagada && (
+      {liquidacion && liquidacion.deEstaVentaCentavos > 0 && (
         <Eleccion
-          titulo={`Lo que ya cobró ${liquidacion.dueno ?? 'el dueño'} (${formatearMoneda(liquidacion.netoCentavos, liquidacion.moneda)})`}
+          titulo={`Lo que ya cobró ${liquidacion.dueno ?? 'el dueño'} (${formatearMoneda(liquidacion.deEstaVentaCentavos, liquidacion.moneda)})`}
           opciones={[
             { valor: 'devolver', titulo: 'Lo devuelve' },
             { valor: 'quedan', titulo: 'Le queda a cuenta de la próxima venta' },

@@ -6,7 +6,7 @@ import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import type { Contrato } from '#shared/agencia.ts';
 import { formatearDia, juntar } from '#shared/formato.ts';
-import { formatearMoneda } from '#shared/rodados.ts';
+import { formatearMoneda, loQueSePide } from '#shared/rodados.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
 import { useSalida } from '@/caja/efectivo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
@@ -54,7 +54,9 @@ export function Consignacion({ unidad }: { unidad: UnidadCompleta }) {
           </Dato>
         </div>
       ) : (
-        <Nota color="orange">Falta el acuerdo: sin la comisión no se le puede pagar al dueño.</Nota>
+        unidad.estado !== 'devuelta' && (
+          <Nota color="orange">Falta el acuerdo: sin la comisión no se le puede pagar al dueño.</Nota>
+        )
       )}
       {esperaElDolar ? (
         <FaltaCotizacion />
@@ -74,8 +76,17 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
   const operacion = useConsulta<Operacion>(
     operacionId && puede('operaciones') ? `/operaciones/${operacionId}` : null,
   ).data;
-  if (operacionId === null)
-    return <Nota>Cuando se venda, acá vas a ver cuánto hay que pagarle al dueño.</Nota>;
+  const leDebe = cuenta.netoCentavos < 0 && formatearMoneda(-cuenta.netoCentavos, moneda);
+  if (operacionId === null && unidad.estado !== 'devuelta') {
+    return (
+      <>
+        <Nota>Cuando se venda, acá vas a ver cuánto hay que pagarle al dueño.</Nota>
+        {leDebe && !pagada && <Nota>Si se la lleva sin vender, te debe {leDebe} de gastos.</Nota>}
+      </>
+    );
+  }
+  if (operacionId === null && gastos.length === 0)
+    return <Nota>No quedó nada por arreglar con el dueño.</Nota>;
 
   const debe =
     faltaCobrarCentavos > 0 &&
@@ -84,13 +95,27 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
     (operacion && operacion.moneda !== moneda) ||
     unidad.gastos.some((g) => g.descuentaDueno && g.moneda !== moneda);
   const resta = (centavos: number) => <Dinero centavos={-centavos} moneda={moneda} />;
+  const quien = cuenta.dueno ?? 'El dueño';
+  const titulo = leDebe
+    ? `${quien} ${pagada ? 'te pagó' : 'te debe'}`
+    : pagada
+      ? 'Se le pagó'
+      : 'Para el dueño';
   return (
     <>
-      <Parte titulo={`Liquidación de la operación N.º ${cuenta.operacionNumero}`}>
-        <Dato titulo="Precio de venta">
-          <Dinero centavos={cuenta.precioVentaCentavos} moneda={moneda} />
-        </Dato>
-        <Dato titulo="Comisión">{resta(cuenta.comisionCentavos)}</Dato>
+      <Parte
+        titulo={
+          operacionId ? `Liquidación de la operación N.º ${cuenta.operacionNumero}` : 'Se la llevó sin vender'
+        }
+      >
+        {operacionId && (
+          <>
+            <Dato titulo="Precio de venta">
+              <Dinero centavos={cuenta.precioVentaCentavos} moneda={moneda} />
+            </Dato>
+            <Dato titulo="Comisión">{resta(cuenta.comisionCentavos)}</Dato>
+          </>
+        )}
         {pagada ? (
           <Dato titulo="Gastos a su cargo">{cuenta.gastosCentavos > 0 && resta(cuenta.gastosCentavos)}</Dato>
         ) : (
@@ -101,17 +126,19 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
             </Dato>
           ))
         )}
-        <Dato titulo="Ya había cobrado">
-          {cuenta.yaCobradoCentavos > 0 && resta(cuenta.yaCobradoCentavos)}
+        <Dato titulo={cuenta.yaCobradoCentavos > 0 ? 'Ya había cobrado' : 'Ya había pagado'}>
+          {cuenta.yaCobradoCentavos !== 0 && resta(cuenta.yaCobradoCentavos)}
         </Dato>
-        <Dato fuerte titulo={pagada ? 'Se le pagó' : 'Para el dueño'}>
-          <Dinero centavos={cuenta.netoCentavos} moneda={moneda} />
+        <Dato fuerte titulo={titulo}>
+          <Dinero centavos={Math.abs(cuenta.netoCentavos)} moneda={moneda} />
         </Dato>
       </Parte>
       {pagada ? (
         <Nota color="green">
           {juntar('Pagada', cuando(pagada.fecha), nombreMedio(pagada.medio), pagada.usuario)}
-          {unidad.operacionId === null && '. Esa venta se anuló: le queda a cuenta de la próxima.'}
+          {unidad.operacionId === null &&
+            operacionId !== null &&
+            '. Esa venta se anuló: le queda a cuenta de la próxima.'}
         </Nota>
       ) : (
         <>
@@ -120,11 +147,11 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
             <Nota color={cuenta.lista ? 'green' : 'orange'}>
               {unidad.estado === 'reservada'
                 ? 'Se liquida cuando se firme el boleto.'
-                : debe || 'El comprador ya pagó todo.'}
+                : operacionId && (debe || 'El comprador ya pagó todo.')}
             </Nota>
             {puede('operaciones', 'editar') && unidad.estado !== 'reservada' && (
               <Boton icono={IconCash} tecla="F8" onClick={() => abrir('pagar')}>
-                Pagarle al dueño
+                {leDebe ? 'Cobrarle al dueño' : 'Pagarle al dueño'}
               </Boton>
             )}
           </Group>
@@ -152,13 +179,18 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
     aunqueFalte: false,
   });
   const { netoCentavos, moneda } = cuenta;
-  const neto = formatearMoneda(netoCentavos, moneda);
+  const leDebe = netoCentavos < 0;
   const salida = useSalida();
   const medio = f.datos.medio ?? salida.medio(netoCentavos, moneda);
+  const cuanto = Math.abs(netoCentavos);
+  const neto = formatearMoneda(
+    (medio === 'efectivo' && loQueSePide(cuanto, moneda, moneda)) || cuanto,
+    moneda,
+  );
   const pagar = useAccion(
     (api) => api.post(`/unidades/${cuenta.unidadId}/liquidacion`, { ...f.datos, medio }),
     {
-      aviso: `Le pagaste ${neto} al dueño`,
+      aviso: leDebe ? `El dueño te pagó ${neto}` : `Le pagaste ${neto} al dueño`,
       deshacer: true,
       enFormulario: true,
       alTerminar() {
@@ -169,23 +201,25 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
   );
   return (
     <Dialogo
-      titulo={`Pagar ${neto}`}
+      titulo={`${leDebe ? 'Cobrar' : 'Pagar'} ${neto}`}
       subtitulo={juntar(cuenta.dueno, cuenta.unidad)}
       ancho={32}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Pagar', esperando: salida.esperando, ...pagar }}
+      enviar={{ texto: leDebe ? 'Cobrar' : 'Pagar', esperando: salida.esperando, ...pagar }}
     >
       <Eleccion
-        titulo="Cómo le pagás"
+        titulo={leDebe ? 'Cómo te paga' : 'Cómo le pagás'}
         opciones={[
-          { valor: 'efectivo', titulo: 'En efectivo, de la caja' },
+          { valor: 'efectivo', titulo: `En efectivo, ${leDebe ? 'a' : 'de'} la caja` },
           { valor: 'transferencia', titulo: 'Por transferencia' },
         ]}
         {...f.campo('medio')}
         valor={medio}
       />
       <TextInput label="Notas" maxLength={200} {...f.texto('notas')} />
-      {debe && <Checkbox label="Pagarle igual al dueño" description={debe} {...f.marca('aunqueFalte')} />}
+      {debe && !leDebe && (
+        <Checkbox label="Pagarle igual al dueño" description={debe} {...f.marca('aunqueFalte')} />
+      )}
     </Dialogo>
   );
 }

@@ -72,7 +72,9 @@ function Detalle({ unidad, alCerrar }: { unidad: UnidadCompleta; alCerrar(): voi
     >
       <Solapas
         conFoco
-        primera={consignada && (estado === 'vendida' || estado === 'entregada') ? 'Consignación' : 'Datos'}
+        primera={
+          consignada && ['vendida', 'entregada', 'devuelta'].includes(estado) ? 'Consignación' : 'Datos'
+        }
         solapas={{
           Datos: <Datos {...unidad} />,
           Fotos: <Adjuntos entidad="unidad" id={id} conPrincipal />,

@@ -42,7 +42,7 @@ const VISTAS = {
   buscadas: 'Nuevas con interesados',
   consignacion: 'Consignación por vencer',
   liquidar: 'Para liquidar',
-  paraPagar: 'Listas para pagarle al dueño',
+  paraPagar: 'Para arreglar con el dueño',
   entregada: 'Entregadas',
   devuelta: 'Devueltas',
   baja: 'De baja',

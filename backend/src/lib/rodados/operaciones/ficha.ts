@@ -140,7 +140,7 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
   const leidas = filas<FilaOperacion>(
     db,
     sql`SELECT o.*, u.marca, u.modelo, u.version, u.anio, u.dominio, u.moneda AS moneda_unidad, u.costo_centavos,
-               ${GASTADO}, ${EN_CUOTAS} AS en_cuotas, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
+               ${GASTADO}, ${EN_CUOTAS} AS en_cuotas, ${COTIZACION_LIQUIDADA} AS cotizacion_liquidada, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
                COALESCE(quien.nombre, 'AUTOMÁTICO') AS usuario
         FROM operaciones o
         CROSS JOIN unidades u ON u.id = o.unidad_id
@@ -156,10 +156,17 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
       tomas: tomas(f.id),
       pagos: pagos(f.id),
       plan: plan(f.id),
-      gananciaCentavos: conCostos ? gananciaDe(f, f.cotizacion ?? cotizacion) : null,
+      gananciaCentavos: conCostos
+        ? gananciaDe(f, f.cotizacion_liquidada ?? f.cotizacion ?? cotizacion)
+        : null,
     }),
   );
 }
+
+/** At which a consigned unit's owner was paid, which is what it cost. */
+const COTIZACION_LIQUIDADA = sql`(
+  SELECT cotizacion FROM consignacion_liquidaciones
+  WHERE unidad_id = u.id AND operacion_id = o.id AND activo = 1 ORDER BY id DESC LIMIT 1)`;
 
 const EN_CUOTAS = sql`(
   SELECT TOTAL(IIF(r.tipo = 'devolucion', -r.equivalente_centavos, r.equivalente_centavos))
@@ -185,6 +192,7 @@ interface FilaOperacion extends Nombrable, Gastado {
   boleto_fecha: string | null;
   /** That of the contract's day. */
   cotizacion: number | null;
+  cotizacion_liquidada: number | null;
   entrega: string | null;
   anulada_motivo: string | null;
   notas: string | null;

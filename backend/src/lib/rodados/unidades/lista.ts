@@ -35,19 +35,25 @@ export function exportarUnidades(db: Base, filtro: Campos, conCostos: boolean): 
   return [hojaConMonedas('Unidades', columnas, listarUnidades(db, filtro, conCostos))];
 }
 
-/** Whether the price of its sale went up after the owner was paid for it by `l`. */
-export const PRECIO_SUBIDO = sql`
-  COALESCE((SELECT a.antes ->> 'precio_centavos' FROM auditoria a
-            WHERE a.entidad = 'operacion_condiciones' AND a.entidad_id = l.operacion_id AND a.accion = 'modificar'
-              AND a.id > (SELECT MIN(id) FROM auditoria WHERE entidad = 'consignacion_liquidacion' AND entidad_id = l.id)
-            ORDER BY a.id LIMIT 1) < (SELECT precio_centavos FROM operaciones WHERE id = l.operacion_id AND estado <> 'anulada'), 0)`;
+/** Whether the sale's price and the owner's expenses are those that `l` settled with them. */
+export const AL_DIA = sql`
+  (l.precio_operacion_centavos IS (SELECT precio_centavos FROM operaciones WHERE id = l.operacion_id)
+   AND NOT EXISTS (
+     SELECT 1 FROM unidad_gastos g
+     WHERE g.unidad_id = l.unidad_id AND g.descuenta_dueno = 1
+       AND g.activo <> (g.id IN (SELECT value FROM json_each(l.gasto_ids)))))`;
 
-/** Whether `u` is a consigned unit that was sold, and whose owner hasn't been paid for that sale. */
+/**
+ * Whether `u` is a consigned unit that was sold, or went back with expenses of its owner's, and something is still to be
+ * settled with them.
+ */
 export const SIN_LIQUIDAR = sql`
-  u.origen = 'consignacion' AND u.estado IN ('vendida', 'entregada')
-  AND NOT EXISTS (
-    SELECT 1 FROM consignacion_liquidaciones l
-    WHERE l.unidad_id = u.id AND l.operacion_id = ${SU_OPERACION} AND l.activo = 1 AND NOT ${PRECIO_SUBIDO})`;
+  u.origen = 'consignacion'
+  AND (u.estado IN ('vendida', 'entregada') OR (u.estado = 'devuelta' AND EXISTS (
+    SELECT 1 FROM unidad_gastos WHERE unidad_id = u.id AND descuenta_dueno = 1 AND activo = 1)))
+  AND COALESCE((
+    SELECT ${AL_DIA} FROM consignacion_liquidaciones l
+    WHERE l.unidad_id = u.id AND l.operacion_id IS ${SU_OPERACION} AND l.activo = 1 ORDER BY l.id DESC LIMIT 1), 0) = 0`;
 
 const POR_ESTADO = {
   stock: sql`u.estado IN (${lista(ESTADOS_EN_STOCK)})`,
