@@ -12,16 +12,20 @@ export interface LoContado {
   dudoso?: number;
   /** What was out of the shelf then, in orders that aren't charged yet: the stock still has it. */
   afuera: number;
+  /** Nobody had said how many there are: of what the system has, nothing is missing. */
+  sinDecir?: true;
   /** What the count corrected, once it is closed. */
   corregido?: number;
   /** Nobody kept its stock until it was counted: the count is right, whatever the system has. */
   empieza?: true;
 }
 
+export type FueraDelEstante = Pick<LoContado, 'afuera' | 'sinDecir'>;
+
 /** Of what was out, as much as was missing: a part may be in an order and still on the shelf. */
 export function afueraDe(item: LoContado, movido = movidoDespues(item)): number {
   const { contado, sistema, afuera } = item;
-  if (afuera === 0 || item.empieza) return afuera;
+  if (item.sinDecir) return afuera;
   return Math.max(0, Math.min(afuera, redondear(sistema - movido - (contado ?? 0))));
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Respuesta } from '#pruebas/servidor.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
 import { vender as venderSinPasarPorLaCaja } from '#pruebas/ventas.ts';
+import { loQueHay } from '#shared/recuentos.ts';
 import { columna, dato, ejecutar, sql } from '../db/sql.ts';
 
 const TRABAJO = { descripcion: 'Frenos', precioCentavos: 8000 };
@@ -468,6 +469,30 @@ test('a count finds the parts that are on vehicles, as far as they are missing f
   await bien(dueno.post(`${recuento}/aplicar`, { conMovido: true }));
   const stock = ({ productoId }: { productoId: number }) => bien(dueno.get(`/productos/${productoId}`));
   expect([(await stock(filtro)).stock, (await stock(bujia)).stock]).toEqual([6, 6]);
+});
+
+test.each([
+  ['that was loaded without its stock', {}],
+  ['that was loaded at the till', { controlaStock: false, alPaso: true }],
+])('the first to count a part %s finds those on vehicles too', async (_, datos) => {
+  const { dueno, ...t } = await tallerDePrueba('taller');
+  for (const aMano of [true, false]) {
+    const { varianteId, productoId } = t.articulo(`Filtro ${aMano}`, 1500, datos);
+    const { id } = await bien(t.abrir({ renglones: [{ varianteId, cantidad: 4 }] }));
+    await bien(t.pasar(id, 'en_taller'));
+    if (aMano) {
+      const afuera = await bien(dueno.get(`/productos/variantes/${varianteId}/afuera`));
+      const stock = loQueHay({ contado: 10, sistema: 0, movido: 0, ...afuera });
+      await bien(dueno.post(`/productos/variantes/${varianteId}/ajuste`, { stock }));
+    } else {
+      const recuento = `/recuentos/${(await bien(dueno.post('/recuentos', {}))).id}`;
+      await bien(dueno.post(`${recuento}/contar`, { varianteId, cantidad: 10 }));
+      await bien(dueno.post(`${recuento}/aplicar`, { conMovido: true }));
+    }
+    await bien(t.pasar(id, 'terminada'));
+    await bien(t.cobrar(id));
+    expect(await bien(dueno.get(`/productos/${productoId}`))).toMatchObject({ stock: 10 });
+  }
 });
 
 test('a count on paper goes by what was on vehicles at its hour, whatever became of their orders since', async () => {

@@ -3,10 +3,10 @@ import { alcanza, type Permisos, puedeElegir, veLaLista } from '#shared/permisos
 import { buscarTipicos } from '#shared/tipicos.ts';
 import type { Base } from '../db/conexion.ts';
 import { urlAdjunto } from '../lib/archivos/adjuntos.ts';
-import { loQueEstaAfuera } from '../lib/catalogo/afuera.ts';
+import { suyoAfuera } from '../lib/catalogo/afuera.ts';
 import { datosCatalogo, listaMostrador } from '../lib/catalogo/catalogoImpreso.ts';
 import { type Catalogos, leerCatalogos } from '../lib/catalogo/catalogos.ts';
-import { ajustarStock } from '../lib/catalogo/cuantosHay.ts';
+import { ajustarStock, sumarAlStock } from '../lib/catalogo/cuantosHay.ts';
 import {
   asignarCodigosInternos,
   datosEtiquetas,
@@ -120,12 +120,13 @@ export function rutasProductos(db: Base): Router {
     creado(crearDesdeCaja(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
   );
   r.post('/variantes/:vid/ajuste', editar, (p) => {
-    const { stock, motivo } = campos(p.body);
-    return ajustarStock(db, idProducto(p.params.vid), stock, motivo, usuarioDe(p).id);
+    const { stock, entra, motivo } = campos(p.body);
+    const varianteId = idProducto(p.params.vid);
+    return entra === undefined
+      ? ajustarStock(db, varianteId, stock, motivo, usuarioDe(p).id)
+      : sumarAlStock(db, varianteId, entra, motivo, usuarioDe(p).id);
   });
-  r.get('/variantes/:vid/afuera', ver, (p) => ({
-    afuera: loQueEstaAfuera(db).get(idProducto(p.params.vid)) ?? 0,
-  }));
+  r.get('/variantes/:vid/afuera', ver, (p) => suyoAfuera(db, idProducto(p.params.vid)));
   r.post('/variantes/:vid/lotes', funcion('vencimientos'), editar, (p) => {
     const { vencimiento, cantidad } = campos(p.body);
     return creado(agregarLote(db, idProducto(p.params.vid), vencimiento, cantidad, usuarioDe(p).id));

@@ -5,7 +5,7 @@ const SUCEDE = [
   ...['cajas', 'caja_movimientos', 'cobros', 'gastos', 'auditoria', 'turnos'],
   ...['ventas', 'venta_items', 'venta_item_componentes', 'venta_pagos', 'venta_promos', 'comprobantes'],
   ...['presupuestos', 'presupuesto_items', 'cuenta_movimientos', 'puntos_movimientos'],
-  ...['movimientos_stock', 'perdidas', 'recuentos', 'recuento_items'],
+  ...['movimientos_stock', 'perdidas', 'recuentos', 'recuento_items', 'dichos'],
   ...['compras', 'compra_items', 'proveedor_movimientos', 'proveedor_listas', 'proveedor_lista_items'],
   ...['pedidos', 'pedido_items', 'hojas_ruta', 'hoja_paradas', 'envase_movimientos'],
   ...['ordenes_trabajo', 'orden_items', 'orden_piezas'],

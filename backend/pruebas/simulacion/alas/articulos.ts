@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { columna, sql } from '#servidor/db/sql.ts';
+import { dato, sql } from '#servidor/db/sql.ts';
 import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
@@ -18,7 +18,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
-import { type Uno, ultimoId, unaDeCada } from '../elegir.ts';
+import { ultimoId, unaDeCada } from '../elegir.ts';
 
 /**
  * Articles as shops have them: loaded in a hurry, sold, and completed when somebody has the time. What is really on the
@@ -34,24 +34,27 @@ export const ARTICULOS: Ala = {
 };
 
 /** What people do at the till and with the goods that come, of any article. */
-function mostrador({ db, uno, pasarDias }: Tienda) {
+function mostrador({ db, uno }: Tienda) {
   const ventas: { venta: Venta; vuelve(): void }[] = [];
+  /** What was entered and never came, or came once and was entered twice. */
+  const deMas: number[] = [];
+  function recibe(varianteId: number, cantidad: number): number {
+    const datos = { renglones: [{ varianteId, cantidad, costoCentavos: 0 }], medio: 'transferencia' };
+    return recibirCompra(db, datos, AUTOR).cambioId;
+  }
   return {
+    recibe,
+    cargaDeMas: (varianteId: number) => void deMas.push(recibe(varianteId, 6)),
+    hayDeMas: () => deMas.length > 0,
+    deshaceLaCarga(): void {
+      for (const cambio of deMas.splice(uno([0, deMas.length - 1]), 1)) deshacer(db, cambio, AUTOR);
+    },
     /** `vuelve` tells that the customer brought it back. */
     vende(varianteId: number, vuelve: () => void): void {
-      pasarDias(1 / 1440);
       const entrada = { items: [{ varianteId, cantidad: 1 }] };
       const importeCentavos = cuantoSale(db, entrada);
       const venta = vender(db, { ...entrada, pagos: [{ medio: 'efectivo', importeCentavos }] });
       ventas.push({ venta, vuelve });
-    },
-    recibe(varianteId: number, cantidad: number): void {
-      pasarDias(1 / 1440);
-      recibirCompra(
-        db,
-        { renglones: [{ varianteId, cantidad, costoCentavos: 0 }], medio: 'transferencia' },
-        AUTOR,
-      );
     },
     vuelveAlgo(): void {
       const vendida = ventas.splice(uno([0, ventas.length - 1]), 1)[0];
@@ -96,23 +99,28 @@ function ficha<Sabido>(
 }
 
 /** Whatever happens to an article, one thing after another. */
-function vivir(uno: Uno, sucesos: readonly (() => void)[], revisar: (despuesDe: string) => void): void {
+function vivir(
+  { uno, pasarDias }: Tienda,
+  sucesos: readonly (() => void)[],
+  revisar: (despuesDe: string) => void,
+): void {
   const hechos: string[] = [];
   while (hechos.length < 12) {
     const suceder = uno(sucesos);
     hechos.push(suceder.name);
+    pasarDias(1 / 1440);
     suceder();
     revisar(`después de ${hechos.join(', ')}`);
   }
 }
 
 function nadaSePerdio({ db }: Tienda, productoId: number, despuesDe: string): void {
-  const perdidos = columna(
+  const perdido = dato<number>(
     db,
-    sql`SELECT m.id FROM perdidas p JOIN movimientos_stock m ON m.id = p.movimiento_id
+    sql`SELECT ROUND(TOTAL(m.cantidad), 3) + 0 FROM perdidas p JOIN movimientos_stock m ON m.id = p.movimiento_id
         JOIN variantes v ON v.id = m.variante_id WHERE p.activo = 1 AND v.producto_id = ${productoId}`,
   );
-  assert.deepEqual(perdidos, [], `Figura una pérdida, y no se perdió nada, ${despuesDe}`);
+  assert.equal(perdido, 0, `Figura una pérdida, y no se perdió nada, ${despuesDe}`);
 }
 
 const MEDIDAS = ['S', 'M', 'L'] as const;
@@ -131,7 +139,7 @@ function completarPrenda(tienda: Tienda): void {
   const hay = () => sumarPor(MEDIDAS, (medida) => reales[medida]);
   /** How many there are of those is known to the system. */
   let dichas: readonly Medida[] = [];
-  const { vende, recibe, vuelveAlgo } = mostrador(tienda);
+  const { vende, recibe, vuelveAlgo, hayDeMas, deshaceLaCarga, ...caja } = mostrador(tienda);
   const { cambia, seArrepiente, queda } = ficha(
     tienda,
     id,
@@ -175,6 +183,10 @@ function completarPrenda(tienda: Tienda): void {
     recibe(varianteDe(medida), 6);
   }
 
+  function cargaDeMas(): void {
+    caja.cargaDeMas(sinMedida());
+  }
+
   function tieneMedidas(): void {
     // Where nobody knows how many there are, a part of them would leave the rest unknown for good.
     const algunas = dichas.length === MEDIDAS.length ? uno([0, 1, 2]) : 0;
@@ -189,9 +201,10 @@ function completarPrenda(tienda: Tienda): void {
   }
 
   function diceCuantasHay(): void {
-    const { controlaStock } = obtenerProducto(db, id);
+    const { controlaStock, stock } = obtenerProducto(db, id);
     const formas = [aMano, contando];
-    if (variantes().length === 1 && hay() > 0) formas.push(conPlanilla);
+    // What a sheet has as it was, nobody may have looked at.
+    if (variantes().length === 1 && hay() > 0 && hay() !== stock) formas.push(conPlanilla);
     if (variantes().length === 1 && !controlaStock) formas.push(enSuFicha);
     const decir = uno(formas);
     decir();
@@ -227,9 +240,15 @@ function completarPrenda(tienda: Tienda): void {
   }
 
   vivir(
-    uno,
-    [vendeUna, vendeUna, llegan, vuelveAlgo, tieneMedidas, diceCuantasHay, seArrepiente],
+    tienda,
+    [
+      ...[vendeUna, vendeUna, llegan, vuelveAlgo, cargaDeMas, deshaceLaCarga],
+      tieneMedidas,
+      diceCuantasHay,
+      seArrepiente,
+    ],
     (despuesDe) => {
+      if (hayDeMas()) return;
       const { stock } = obtenerProducto(db, id);
       if (dichas.length === MEDIDAS.length) assert.equal(stock, hay(), `No es lo que hay, ${despuesDe}`);
       nadaSePerdio(tienda, id, despuesDe);
@@ -260,7 +279,9 @@ function contarPorAdentro(tienda: Tienda): void {
     vende(deLata, () => reales.latas++);
   }
   function vendeCaja(): void {
-    if (reales.cajas === 0) return;
+    const { stock, controlaStock } = obtenerProducto(db, caja.id);
+    // What the system hasn't got apart is forgotten once it is counted by what it brings.
+    if (reales.cajas === 0 || (controlaStock && stock <= 0)) return;
     reales.cajas--;
     vende(deCaja, () => reales.cajas++);
   }
@@ -276,7 +297,7 @@ function contarPorAdentro(tienda: Tienda): void {
     else cambia({ kit: [{ varianteId: deLata, cantidad: 6 }] });
   }
 
-  vivir(uno, [vendeLata, vendeCaja, llegan, vuelveAlgo, otraPresentacion, seArrepiente], (despuesDe) => {
+  vivir(tienda, [vendeLata, vendeCaja, llegan, vuelveAlgo, otraPresentacion, seArrepiente], (despuesDe) => {
     const { stock, controlaStock } = obtenerProducto(db, caja.id);
     const latas = obtenerProducto(db, lata.id).stock + (controlaStock ? 6 * stock : 0);
     assert.equal(latas, reales.latas + 6 * reales.cajas, `No es lo que hay, ${despuesDe}`);
@@ -288,7 +309,8 @@ function contarPorAdentro(tienda: Tienda): void {
  * What the bag costs comes and goes, and what is sold out of it or holds it goes along. Whatever prices somebody lets
  * follow meanwhile, for the same cost the same one is proposed again.
  */
-function comprarPorTurno({ db, uno }: Tienda): void {
+function comprarPorTurno(tienda: Tienda): void {
+  const { db, uno } = tienda;
   const numero = ultimoId(db, sql`productos`) + 1;
   const crear = (nombre: string, datos: DatosProducto) => {
     const { id, variantes } = crearProducto(db, { nombre: `${nombre} ${numero}`, ...datos }, AUTOR, TODAS);
@@ -342,5 +364,5 @@ function comprarPorTurno({ db, uno }: Tienda): void {
     compras = [];
   }
 
-  vivir(uno, [llega, llega, llega, nuncaLlego, aumentan], () => {});
+  vivir(tienda, [llega, llega, llega, nuncaLlego, aumentan], () => {});
 }

@@ -202,7 +202,9 @@ function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
     const datos = { patente: `TLL ${ultimoId(db, sql`vehiculos`)} ${letra}`, clienteId };
     return { vehiculoId: guardarVehiculo(db, null, datos, AUTOR).id, ordenId: 0, puestos: 0 };
   });
-  const filtro = { nombre: `Filtro ${ultimoId(db, sql`productos`)}`, precioCentavos: 100, stockInicial: 30 };
+  // Of some nobody has said yet how many there are.
+  const stock = uno([{ stockInicial: 30 }, {}, { controlaStock: false, alPaso: true }]);
+  const filtro = { nombre: `Filtro ${ultimoId(db, sql`productos`)}`, precioCentavos: 100, ...stock };
   const varianteId = crearProducto(db, filtro, AUTOR, TODAS).variantes[0]?.id ?? 0;
   // Some were missing already.
   let estante = uno([30, 29, 26]);

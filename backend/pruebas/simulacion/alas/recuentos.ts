@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import type { Base } from '#servidor/db/conexion.ts';
 import { dato, sql } from '#servidor/db/sql.ts';
-import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
+import { sumarAlStock } from '#servidor/lib/catalogo/cuantosHay.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
@@ -9,6 +9,7 @@ import { anularCompra } from '#servidor/lib/compras/anular.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { anularVenta } from '#servidor/lib/ventas/anular.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
 import type { Ala, Tienda } from '../ala.ts';
@@ -16,8 +17,51 @@ import { type Uno, ultimoId, unaDeCada } from '../elegir.ts';
 
 /** Stock counts with the shop open. What is really on the shelves is kept here, and the system has to find it. */
 export const RECUENTOS: Ala = {
-  pasos: [{ nombre: 'contar de a dos mientras se vende', peso: 3, hacer: contarDeADos }],
+  pasos: [
+    { nombre: 'contar de a dos mientras se vende', peso: 3, hacer: contarDeADos },
+    { nombre: 'contar lo mismo en varios lugares', peso: 1, hacer: contarEnVariosLugares },
+  ],
 };
+
+/** Each place has a count of its own, and whoever closes one says that the others had theirs. */
+function contarEnVariosLugares({ db, uno, pasarDias }: Tienda): void {
+  const lugares = [uno([3, 20]), uno([0, 10]), ...uno([[], [4]])];
+  const hay = sumarPor(lugares, (cuantos) => cuantos);
+  const stockInicial = hay + uno([0, 0, 2, 30, -3]);
+  const producto = crearProducto(db, { nombre: 'Repartido', costoCentavos: 1, stockInicial }, AUTOR, TODAS);
+  const varianteId = producto.variantes[0]?.id ?? 0;
+  const pasar = <T>(hacer: () => T): T => {
+    pasarDias(1 / 1440);
+    return hacer();
+  };
+  const sinCerrar = lugares.map((cantidad) => {
+    const { id } = pasar(() => crearRecuento(db, {}, AUTOR));
+    pasar(() => contar(db, id, { varianteId, cantidad }));
+    return id;
+  });
+  const cerrados: { id: number; cambio: number }[] = [];
+  for (let vueltas = uno([0, 1, 3]); sinCerrar.length > 0; ) {
+    const [id = 0] = sinCerrar.splice(sinCerrar.indexOf(uno(sinCerrar)), 1);
+    const enOtroLugar = cerrados.map((c) => c.id);
+    pasar(() => aplicarRecuento(db, id, { conMovido: true, enOtroLugar }, AUTOR));
+    cerrados.push({ id, cambio: ultimoId(db, sql`auditoria`) });
+    if (vueltas === 0 || uno([true, false])) continue;
+    vueltas--;
+    const ultimo = cerrados.pop();
+    if (!ultimo) continue;
+    pasar(() => deshacer(db, ultimo.cambio, AUTOR));
+    sinCerrar.push(ultimo.id);
+  }
+  const perdidos = () =>
+    dato<number>(
+      db,
+      sql`SELECT ROUND(-TOTAL(m.cantidad)) + 0 FROM perdidas p JOIN movimientos_stock m ON m.id = p.movimiento_id
+          WHERE p.activo = 1 AND m.variante_id = ${varianteId}`,
+    );
+  assert.deepEqual([leerStock(db, varianteId), perdidos()], [hay, Math.max(0, stockInicial - hay)]);
+  for (const { cambio } of cerrados.toReversed()) pasar(() => deshacer(db, cambio, AUTOR));
+  assert.deepEqual([leerStock(db, varianteId), perdidos()], [stockInicial, 0]);
+}
 
 /**
  * Each counts one of the two articles of a sector, with a count of their own, and may set to 0 what is left of it: also
@@ -205,9 +249,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   function rompe(): void {
     if (pilas.frente === 0 || !lleva()) return;
     pilas.frente--;
-    anotarLuego(!contadas.frente, sinAnotar, () =>
-      ajustarStock(db, varianteId, leerStock(db, varianteId) - 1, 'Rotura', AUTOR),
-    );
+    anotarLuego(!contadas.frente, sinAnotar, () => sumarAlStock(db, varianteId, -1, 'Rotura', AUTOR));
   }
 
   return {

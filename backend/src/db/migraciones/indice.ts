@@ -84,6 +84,7 @@ import { m082 } from './m082-costo-del-precio.ts';
 import { m083 } from './m083-cotizacion-de-la-venta.ts';
 import { m084 } from './m084-a-quien-se-compra.ts';
 import { m085 } from './m085-cuenta-con-el-dueno.ts';
+import { m086 } from './m086-lo-que-se-dijo.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -172,4 +173,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m083,
   m084,
   m085,
+  m086,
 ];

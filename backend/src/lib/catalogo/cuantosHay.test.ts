@@ -18,6 +18,7 @@ import { anularVenta } from '../ventas/anular.ts';
 import type { Venta } from '../ventas/ficha.ts';
 import { cancelarSena, crearSena } from '../ventas/senas.ts';
 import { ajustarStock } from './cuantosHay.ts';
+import { abrirBolsa } from './productos/bolsas.ts';
 import type { DatosProducto } from './productos/datos.ts';
 import { crearDesdeCaja } from './productos/desdeCaja.ts';
 import { obtenerProducto } from './productos/ficha.ts';
@@ -69,12 +70,15 @@ const importar = (db: Base, ...filas: (string | number)[][]) => {
 
 type Decir = (t: ReturnType<typeof tienda>, ficha: { id: number; varianteId: number }) => unknown;
 
-test.each<[string, Decir]>([
+/** That there are 6. */
+const FORMAS_DE_DECIRLO: [string, Decir][] = [
   ['an adjustment', ({ db }, { varianteId }) => ajustarStock(db, varianteId, 6, 'Lo conté', AUTOR)],
   ['a stock count', ({ db }, { varianteId }) => contarEn(db, varianteId, 6)],
   ['a sheet', ({ db }) => importar(db, ['Chicle', 6])],
   ['its record', ({ cambiar }, { id }) => cambiar(id, { controlaStock: true, stockInicial: 6 })],
-])(
+];
+
+test.each(FORMAS_DE_DECIRLO)(
   'whoever says with %s how many there are keeps the stock, and what was sold before is no loss',
   async (_, decir) => {
     const t = tienda();
@@ -99,6 +103,83 @@ test.each<[string, Decir]>([
     expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: antes.controlaStock, stock: 22 });
   },
 );
+
+test.each([
+  ...FORMAS_DE_DECIRLO.map(([como, decir]) => [`${como}, at first`, decir, false] as const),
+  ...FORMAS_DE_DECIRLO.slice(0, 3).map(([como, decir]) => [como, decir, true] as const),
+])('a delivery that was entered twice leaves what was said since, with %s', async (_, decir, llevaba) => {
+  enElMomento();
+  const pasaUnMinuto = () => vi.advanceTimersByTime(60_000);
+  for (const enOrden of [true, false]) {
+    const t = tienda();
+    const { db, recibir, vender, hay, deshacer, perdido } = t;
+    const chicle = llevaba ? producto(db, 'Chicle', { precioCentavos: 1500 }) : alPaso(db);
+    const varianteId = unica(chicle);
+    recibir(varianteId, 10);
+    pasaUnMinuto();
+    recibir(varianteId, 10);
+    const deMas = ultimoCambio(db);
+    pasaUnMinuto();
+    vender(varianteId, 3);
+    decir(t, { id: chicle.id, varianteId });
+    const dicho = ultimoCambio(db);
+    pasaUnMinuto();
+    if (enOrden) {
+      deshacer(deMas);
+      expect([hay(chicle.id), await perdido()]).toEqual([{ '': 6 }, llevaba ? 800 : 0]);
+      deshacer(dicho);
+    } else {
+      deshacer(dicho);
+      deshacer(deMas);
+    }
+    // Nobody followed what was sold until then.
+    expect([hay(chicle.id), await perdido()]).toEqual([{ '': llevaba ? 7 : 10 }, 0]);
+  }
+});
+
+test('a delivery that never came leaves the sizes that were counted since, whatever is undone first', () => {
+  enElMomento();
+  for (const enOrden of [true, false]) {
+    const { db, recibir, cambiar, hay, deshacer } = tienda();
+    const { id, variantes } = producto(db, 'Remera', {
+      costoCentavos: 800,
+      proveedorNuevo: 'Distribuidora Sur',
+    });
+    recibir(variantes[0]?.id ?? 0, 12);
+    const nuncaVino = ultimoCambio(db);
+    vi.advanceTimersByTime(60_000);
+    cambiar(id, conTalles(TALLES));
+    const talles = ultimoCambio(db);
+    vi.advanceTimersByTime(60_000);
+    expect(hay(id)).toEqual({ '': 2, ...TALLES });
+    if (enOrden) {
+      deshacer(nuncaVino);
+      expect(hay(id)).toEqual({ '': 0, ...TALLES });
+      deshacer(talles);
+    } else {
+      deshacer(talles);
+      deshacer(nuncaVino);
+    }
+    expect(hay(id)).toEqual({ '': 0 });
+  }
+});
+
+test('a bag that was opened twice leaves what was weighed since', () => {
+  enElMomento();
+  const { db, deshacer } = tienda();
+  const bolsa = unica(producto(db, 'Bolsa', { stockInicial: 5 }));
+  const suelto = producto(db, 'Suelto', { unidad: 'kg', sueltoDeVarianteId: bolsa, sueltoCantidad: 15 });
+  for (const _ of [1, 2]) {
+    abrirBolsa(db, suelto.id, 1, AUTOR);
+    vi.advanceTimersByTime(60_000);
+  }
+  const deMas = ultimoCambio(db);
+  ajustarStock(db, unica(suelto), 12.5, 'Lo pesé', AUTOR);
+  deshacer(deMas);
+  expect([bolsa, unica(suelto)].map((v) => leerStock(db, v))).toEqual([4, 12.5]);
+  deshacer(ultimoCambio(db) - 1);
+  expect(leerStock(db, unica(suelto))).toBe(15);
+});
 
 test('what somebody counted again goes on keeping its stock when the first count is undone', () => {
   const { db, deshacer } = tienda();
@@ -304,14 +385,20 @@ test.each<[string, (db: Base, varianteId: number, cuantos: number) => unknown]>(
 });
 
 test('what came back without its size is asked of whoever had counted that size already', async () => {
+  enElMomento();
   const { db, cambiar, vender, hay } = tienda();
   const remera = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
   const venta = vender(unica(remera));
   const [, , varianteId = 0] = cambiar(remera.id, conTalles(TALLES)).variantes.map((v) => v.id);
   vuelve(db, venta);
-  const { id } = crearRecuento(db, {}, AUTOR);
-  contar(db, id, { varianteId, cantidad: TALLES.M + 1 });
-  ajustarStock(db, varianteId, TALLES.M + 1, 'Los conté', AUTOR);
+  const [otro, id] = [1, 2].map(() => {
+    const recuento = crearRecuento(db, {}, AUTOR).id;
+    contar(db, recuento, { varianteId, cantidad: TALLES.M + 1 });
+    vi.advanceTimersByTime(60_000);
+    return recuento;
+  });
+  if (!otro || !id) throw new Error('Faltan');
+  aplicarRecuento(db, otro, { conMovido: true }, AUTOR);
   const { items } = await detalleRecuento(db, id);
   expect(items.filter(quizasYaEstaba)).toMatchObject([{ varianteId, dudoso: 1 }]);
   const dudas = [{ varianteId, dudoso: 1, yaEstaba: true }];

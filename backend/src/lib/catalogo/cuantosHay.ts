@@ -1,6 +1,6 @@
 import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, dato, ejecutar, fila, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, estaVacio, idDe, idsDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -9,11 +9,17 @@ import {
   activarPerdidas,
   anotarLote,
   type Causa,
+  type Corregido,
   cantidad,
+  type Dicho,
+  decirStock,
+  desdecir,
   fijarStock,
+  leerDichos,
   leerStock,
   moverStock,
-  tiposDe,
+  seDijo,
+  ultimoMovimiento,
   vaciarLotes,
 } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
@@ -25,11 +31,6 @@ import { lotesDeLaVariante } from './vencimientos.ts';
  * stood among those without a size, and comes out of them.
  */
 
-export interface Dicho {
-  varianteId: number;
-  real: number;
-}
-
 /** What went along with a change of an article, to be taken back with it. */
 export interface Seguido {
   /** The product that keeps its stock since then. */
@@ -39,11 +40,13 @@ export interface Seguido {
   /** Those that the goods had before, and the ones that they have where they went. */
   lotes: number[];
   lotesNuevos: number[];
+  /** What was said with it. */
+  dichos: number[];
   /** The last line of the ledger, when it was done. */
   hasta: number;
 }
 
-const nada = (): Seguido => ({ movimientos: [], lotes: [], lotesNuevos: [], hasta: 0 });
+const nada = (): Seguido => ({ movimientos: [], lotes: [], lotesNuevos: [], dichos: [], hasta: 0 });
 
 // --- By hand -------------------------------------------------------------------------------------
 
@@ -55,32 +58,89 @@ export function ajustarStock(
   motivo: unknown,
   autorId: number,
 ): { stock: number } {
-  const { etiqueta, unidad } = nombreVariante(db, varianteId);
+  const { unidad } = nombreVariante(db, varianteId);
   // A field left empty is nobody's count.
   const escrito = estaVacio(stockReal) ? undefined : stockReal;
   const real = cantidad(escrito, unidad, 'la cantidad', true);
-  const razon = textoOpcional(motivo, 120) ?? 'Ajuste de stock';
   controlarStockPropio(db, varianteId);
   transaccion(db, () => {
     const habia = leerStock(db, varianteId);
-    const causa: Causa = { tipo: 'ajuste', motivo: razon, usuarioId: autorId, perdida: true };
-    const seguidos = alDecirCuantosHay(db, [{ varianteId, real }], causa);
-    const movido = fijarStock(db, varianteId, real, causa);
-    if (!movido && seguidos.length === 0) return;
-    const empieza = seguidos.some((s) => s.empezo);
-    registrar(db, {
-      usuarioId: autorId,
-      accion: 'modificar',
-      entidad: 'ajuste_stock',
-      entidadId: movido?.movimientoId ?? null,
-      descripcion: empieza
-        ? `Empezó a llevar el stock de ${etiqueta}: hay ${real} (${razon})`
-        : `Ajustó el stock de ${etiqueta}: de ${habia} a ${real} (${razon})`,
-      antes: { varianteId, delta: movido?.delta ?? 0, seguidos },
-    });
+    if (real === habia && esLoUltimo(db, varianteId)) return;
+    const causa = aMano(motivo, autorId);
+    const { seguidos, movidos } = decirCuantosHay(db, [{ varianteId, real }], causa);
+    const [movido] = movidos;
+    if (movido || seguidos.length > 0) registrarAjuste(db, { varianteId, habia, seguidos, ...movido }, causa);
   });
   return { stock: real };
 }
+
+/** So much came in, or went out below zero: nobody says how many there are. */
+export function sumarAlStock(
+  db: Base,
+  varianteId: number,
+  entra: unknown,
+  motivo: unknown,
+  autorId: number,
+): { stock: number } {
+  const { unidad } = nombreVariante(db, varianteId);
+  const delta = cantidad(estaVacio(entra) ? undefined : entra, unidad, 'la cantidad', true);
+  controlarStockPropio(db, varianteId);
+  return transaccion(db, () => {
+    const habia = leerStock(db, varianteId);
+    const queda = cantidad(redondear(habia + delta), unidad, 'la cantidad', true);
+    // Of what keeps no stock yet, it begins with that.
+    if (!llevaSuStock(db, varianteId)) return ajustarStock(db, varianteId, queda, motivo, autorId);
+    if (delta === 0) return { stock: habia };
+    const causa = aMano(motivo, autorId);
+    const { movimientoId, stock } = moverStock(db, varianteId, delta, causa);
+    registrarAjuste(db, { varianteId, habia, movimientoId, delta }, causa);
+    return { stock };
+  });
+}
+
+const aMano = (motivo: unknown, usuarioId: number): Causa => ({
+  tipo: 'ajuste',
+  motivo: textoOpcional(motivo, 120) ?? 'Ajuste de stock',
+  usuarioId,
+  perdida: true,
+});
+
+interface Ajuste {
+  varianteId: number;
+  habia: number;
+  movimientoId?: number;
+  delta?: number;
+  seguidos?: readonly Seguido[];
+}
+
+function registrarAjuste(
+  db: Base,
+  { varianteId, habia, movimientoId = 0, delta = 0, seguidos = [] }: Ajuste,
+  { motivo, usuarioId }: Causa,
+): void {
+  const { etiqueta } = nombreVariante(db, varianteId);
+  const hay = leerStock(db, varianteId);
+  registrar(db, {
+    usuarioId,
+    accion: 'modificar',
+    entidad: 'ajuste_stock',
+    entidadId: movimientoId || null,
+    descripcion: seguidos.some((s) => s.empezo)
+      ? `Empezó a llevar el stock de ${etiqueta}: hay ${hay} (${motivo})`
+      : `Ajustó el stock de ${etiqueta}: de ${habia} a ${hay} (${motivo})`,
+    antes: { varianteId, delta, seguidos },
+  });
+}
+
+/** Nothing moved since somebody said how many there are. */
+const esLoUltimo = (db: Base, varianteId: number) =>
+  dato(
+    db,
+    sql`SELECT ${seDijo(
+      sql`${varianteId}`,
+      sql`d.desde >= (SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId})`,
+    )}`,
+  ) === 1;
 
 /** Undone at the instant of the change: what was counted since stays. */
 export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: ocurrio }, quien) => {
@@ -89,13 +149,10 @@ export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: o
   const motivo = 'Deshacer ajuste';
   if (entidadId !== null) {
     const referencia = `ajuste:${entidadId}` as const;
-    moverStock(db, varianteId, -Number(delta), {
-      tipo: 'ajuste',
-      motivo,
-      usuarioId: quien,
-      referencia,
-      ocurrio,
-    });
+    if (!desdecir(db, referencia, { motivo, usuarioId: quien, ocurrio })) {
+      const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia, ocurrio };
+      moverStock(db, varianteId, -Number(delta), causa);
+    }
     activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
   }
   if (deshacerSeguidos(db, seguidos, motivo, quien).length > 0) {
@@ -105,6 +162,12 @@ export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: o
 };
 
 // --- What goes along with it ---------------------------------------------------------------------
+
+export const llevaSuStock = (db: Base, varianteId: number) =>
+  dato(
+    db,
+    sql`SELECT p.controla_stock FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+  ) === 1;
 
 /** Refuses what keeps no stock of its own, and never will: it would be there and nobody could sell it. */
 export function controlarStockPropio(db: Base, varianteId: number): void {
@@ -124,21 +187,30 @@ export function controlarStockPropio(db: Base, varianteId: number): void {
     );
 }
 
-/** Before the stock is set to what somebody says: what was first said of it is set here. */
-export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
+interface YaDicho {
+  /** What was first said of them. */
+  seguidos: Seguido[];
+  movidos: { varianteId: number; movimientoId: number; delta: number }[];
+  dichos: number[];
+}
+
+/** Sets the stock to what somebody says. */
+export function decirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa): YaDicho {
   const cuales = conjunto(dichos.map((d) => d.varianteId));
-  const empiezan = columna<number>(
+  const empiezan = filas<{ id: number; productoId: number }>(
     db,
-    sql`SELECT DISTINCT p.id FROM variantes v JOIN productos p ON p.id = v.producto_id
+    sql`SELECT v.id, p.id AS productoId FROM variantes v JOIN productos p ON p.id = v.producto_id
         WHERE v.id IN ${cuales} AND p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL`,
   );
-  const seguidos = empiezan.map((id) => empezarALlevar(db, id, dichos, causa));
+  const seguidos = [...new Set(empiezan.map((v) => v.productoId))].map((id) =>
+    empezarALlevar(db, id, dichos, causa),
+  );
   const conTalle = new Map(
     filas<{ id: number; productoId: number; contados: 0 | 1 }>(
       db,
       sql`SELECT v.id, v.producto_id AS productoId, EXISTS (
             SELECT 1 FROM variantes otra WHERE otra.producto_id = v.producto_id AND otra.activo = 1
-              AND (otra.talle <> '' OR otra.color <> '') AND EXISTS (${seDijo(sql`otra.id`)})) AS contados
+              AND (otra.talle <> '' OR otra.color <> '') AND ${seDijo(sql`otra.id`)}) AS contados
           FROM variantes v
           WHERE v.id IN ${cuales} AND (v.talle <> '' OR v.color <> '')
             AND EXISTS (SELECT 1 FROM variantes g
@@ -151,16 +223,24 @@ export function alDecirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Cau
     const seguido = variante && saldarConLosSinTalle(db, variante, reales, causa.usuarioId);
     if (seguido && seguido.movimientos.length > 0) seguidos.push(seguido);
   }
-  return seguidos;
+  const yaEmpezaron = new Set(empiezan.map((v) => v.id));
+  const resto = dichos
+    .filter((d) => !yaEmpezaron.has(d.varianteId))
+    .map((dicho) => ({ ...decirStock(db, dicho, causa), varianteId: dicho.varianteId }));
+  return {
+    seguidos,
+    movidos: resto.flatMap(({ varianteId, movimientoId, delta }) =>
+      movimientoId === undefined ? [] : [{ varianteId, movimientoId, delta }],
+    ),
+    dichos: resto.map((d) => d.dichoId),
+  };
 }
 
-/** The same with all of it, for a change that is taken back as one. */
-export function decirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
+/** The same for a change that is taken back as one. */
+export function decirDeUnaVez(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
   if (dichos.length === 0) return [];
-  const seguidos = alDecirCuantosHay(db, dichos, causa);
-  const resto = nada();
-  for (const { varianteId, real } of dichos) fijar(db, resto, varianteId, real, causa);
-  return [...seguidos, hastaAhora(db, resto)];
+  const { seguidos, dichos: resto } = decirCuantosHay(db, dichos, causa);
+  return [...seguidos, hastaAhora(db, { ...nada(), dichos: resto })];
 }
 
 /** Of what there is, as it was said just now. */
@@ -173,13 +253,6 @@ export function decirCuandoVencen(
   const lotesNuevos = lotes.map((lote) => anotarLote(db, varianteId, lote.vencimiento, lote.entra));
   return [{ ...nada(), lotesNuevos }];
 }
-
-/** That somebody said how many there are of a variant, and it stands. */
-const seDijo = (varianteId: Sql, desde = 0) => sql`
-  SELECT 1 FROM movimientos_stock
-  WHERE variante_id = ${varianteId} AND id > ${desde} AND (tipo = 'inicial' OR tipo IN ${tiposDe('correccion')})
-    AND COALESCE(referencia, '') NOT GLOB 'variante:*'
-  GROUP BY COALESCE(referencia, 'ajuste:' || id) HAVING ROUND(SUM(cantidad), 3) <> 0`;
 
 /** Each of its sizes begins anew, whatever was delivered and sold while nobody kept it. */
 export function empezarALlevar(
@@ -194,9 +267,12 @@ export function empezarALlevar(
     sql`UPDATE productos SET controla_stock = 1, sin_stock = 0, actualizado = ${new Date().toISOString()}
         WHERE id = ${productoId} AND controla_stock = 0`,
   );
-  const reales = new Map(dichos.map((d) => [d.varianteId, d.real]));
-  for (const id of variantesDe(db, productoId)) {
-    fijar(db, seguido, id, reales.get(id) ?? 0, { tipo: 'inicial', motivo, usuarioId, referencia });
+  const dicho = new Map(dichos.map((d) => [d.varianteId, d]));
+  const causa: Causa = { tipo: 'inicial', motivo, usuarioId, referencia };
+  for (const varianteId of variantesDe(db, productoId)) {
+    seguido.dichos.push(
+      decirStock(db, dicho.get(varianteId) ?? { varianteId, real: 0, sinVer: true }, causa).dichoId,
+    );
   }
   return hastaAhora(db, seguido);
 }
@@ -243,9 +319,13 @@ export function contarLoDeAdentro(
   for (const id of variantesDe(db, productoId)) {
     const hay = leerStock(db, id);
     const adentro = llevaba && hay > 0 ? salidasDeStock(db, id, hay) : [];
-    if (!llevaba) seguido.lotes.push(...lotesDeLaVariante(db, id).flatMap((l) => (l.queda > 0 ? l.id : [])));
-    if (hay < 0 || !llevaba) fijar(db, seguido, id, 0, causa);
-    else if (adentro.length > 0) traspasar(db, seguido, id, hay, adentro, causa);
+    if (adentro.length > 0) traspasar(db, seguido, id, hay, adentro, causa);
+    else if (llevaba && hay < 0) fijar(db, seguido, id, 0, causa);
+    else if (!llevaba && hay !== 0) {
+      seguido.lotes.push(...lotesDeLaVariante(db, id).flatMap((l) => (l.queda > 0 ? l.id : [])));
+      const nadieVio = { varianteId: id, real: 0, sinVer: true };
+      seguido.dichos.push(decirStock(db, nadieVio, { ...causa, referencia: undefined }).dichoId);
+    }
   }
   return hastaAhora(db, seguido);
 }
@@ -267,17 +347,20 @@ export function sacarDeLoDeAdentro(
   return hastaAhora(db, seguido);
 }
 
-/** The last line of the stock's ledger. */
-export const ultimoMovimiento = (db: Base) =>
-  dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
-
-/** By variant of the product, what was sold, came in and so on since that line. */
-export const movidoDesde = (db: Base, productoId: number, movimientoId: number): Salida[] =>
+/** By variant of the product, what was sold, came in and so on since the change that `seguidos` went along with. */
+export const movidoDesde = (
+  db: Base,
+  productoId: number,
+  movimientoId: number,
+  seguidos: unknown,
+): Salida[] =>
   filas(
     db,
     sql`SELECT v.id AS varianteId, ROUND(SUM(m.cantidad), 3) AS cantidad
         FROM variantes v JOIN movimientos_stock m ON m.variante_id = v.id AND m.id > ${movimientoId}
-        WHERE v.producto_id = ${productoId} GROUP BY v.id HAVING cantidad <> 0`,
+        WHERE v.producto_id = ${productoId} AND COALESCE(m.referencia, '') NOT IN (
+          SELECT referencia FROM dichos WHERE id IN ${conjunto(listaDe(seguidos).flatMap((s) => idsDe(s.dichos)))})
+        GROUP BY v.id HAVING cantidad <> 0`,
   );
 
 /** Once a change is taken back: that of a size which is gone belongs to the ones without, and that of a pack inside. */
@@ -359,23 +442,24 @@ export function deshacerSeguidos(
 ): number[] {
   const siguen: number[] = [];
   for (const { empezo, hasta, ...seguido } of listaDe(seguidos).toReversed()) {
+    const movidos = filas<Anotado>(
+      db,
+      sql`SELECT id, variante_id AS varianteId, cantidad AS neto, COALESCE(referencia, 'ajuste:' || id) AS referencia
+          FROM movimientos_stock WHERE id IN ${conjunto(idsDe(seguido.movimientos))} ORDER BY id DESC`,
+    );
+    const dichos = leerDichos(db, sql`d.id IN ${conjunto(idsDe(seguido.dichos))}`);
+    ejecutar(db, sql`DELETE FROM dichos WHERE id IN ${conjunto(dichos.map((d) => d.id))}`);
     const productoId = idDe(empezo);
     const despues = sql`SELECT 1 FROM variantes v
-      WHERE v.producto_id = ${productoId} AND EXISTS (${seDijo(sql`v.id`, numeroDe(hasta))})`;
+      WHERE v.producto_id = ${productoId} AND ${seDijo(sql`v.id`, sql`d.desde >= ${numeroDe(hasta)}`)}`;
     if (productoId > 0 && dato(db, despues) !== undefined) {
       siguen.push(productoId);
       continue;
     }
-    for (const { id, varianteId, cantidad, referencia } of filas<Anotado>(
-      db,
-      sql`SELECT id, variante_id AS varianteId, cantidad, referencia FROM movimientos_stock
-          WHERE id IN ${conjunto(idsDe(seguido.movimientos))} ORDER BY id DESC`,
-    )) {
-      const causa: Causa = {
-        ...{ tipo: 'ajuste', motivo, usuarioId, referencia: referencia ?? `ajuste:${id}` },
-        ocurrio: new Date().toISOString(),
-      };
-      fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - cantidad), causa);
+    for (const { varianteId, neto, referencia } of [...dichos, ...movidos]) {
+      const ocurrio = new Date().toISOString();
+      const causa: Causa = { tipo: 'ajuste', motivo, usuarioId, referencia, ocurrio };
+      fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - neto), causa);
     }
     vaciarLotes(db, conjunto(idsDe(seguido.lotesNuevos)));
     ejecutar(
@@ -387,9 +471,4 @@ export function deshacerSeguidos(
   return siguen;
 }
 
-interface Anotado {
-  id: number;
-  varianteId: number;
-  cantidad: number;
-  referencia: NonNullable<Causa['referencia']> | null;
-}
+type Anotado = Pick<Corregido, 'varianteId' | 'neto' | 'referencia'>;

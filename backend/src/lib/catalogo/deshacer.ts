@@ -13,7 +13,7 @@ import { ENTIDAD_PRODUCTO } from './productos/historia.ts';
 import { deshacerPrecios } from './productos/precios.ts';
 import { deshacerRetazo } from './productos/retazos.ts';
 import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './pruebas.ts';
-import { deshacerRecuento } from './recuentos.ts';
+import { deshacerRecuento, siNadieSeSumo } from './recuentos.ts';
 import { deshacerLote } from './stock.ts';
 
 export function registrarDeshacerCatalogo(): void {
@@ -31,7 +31,7 @@ export function registrarDeshacerCatalogo(): void {
     prueba: [edita('a_prueba'), 'quedan', deshacerPrueba],
     prueba_item: [edita('a_prueba'), 'quedan', deshacerItemPrueba],
     prueba_plazo: [edita('a_prueba'), siNoCambio('El plazo de la prueba'), deshacerPlazoPrueba],
-    recuento: [edita('productos'), 'quedan', deshacerRecuento],
+    recuento: [edita('productos'), siNadieSeSumo, deshacerRecuento],
     ajuste_stock: [edita('productos'), 'quedan', deshacerAjusteStock],
     lote: [edita('productos'), 'quedan', deshacerLote],
   });

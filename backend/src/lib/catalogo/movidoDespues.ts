@@ -3,7 +3,7 @@ import { agruparPor, sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
 import { DICE_MENOS } from './salidas.ts';
-import { type TipoMovimientoStock, tiposDe } from './stock.ts';
+import { seDijo, type TipoMovimientoStock, tiposDe } from './stock.ts';
 
 /**
  * What happened to the goods after somebody counted them. A movement counts by when it happened, and not by when it was
@@ -24,7 +24,6 @@ export const NADA_MOVIDO: Movido = { movido: 0 };
 interface Movimiento {
   varianteId: number;
   cantidad: number;
-  quedaron: number;
   tipo: TipoMovimientoStock;
   motivo: string | null;
   /** What is taken back moved nothing, as long as both came after. */
@@ -56,7 +55,7 @@ export function movidoDespuesDeContar(
     const { movido, ...resto } = movidos.get(varianteId) ?? NADA_MOVIDO;
     movidos.set(varianteId, { ...resto, movido: redondear(movido - cantidad) });
   }
-  // A closed count that looked later knows better: the stock is what it found, and what moved since.
+  // Whoever looked later knows better: the stock is what they found, and what moved since.
   for (const { varianteId, movido } of filas<{ varianteId: number; movido: number }>(
     db,
     sql`SELECT v.id AS varianteId, ROUND(v.stock - i.contado, 3) AS movido
@@ -85,15 +84,14 @@ const loQueTieneSuTalle = (db: Base, recuentoId: number, varianteIds: readonly n
         WHERE m.tipo = 'inicial' GROUP BY g.id`,
   );
 
-/** Whether a closed count has it from after that instant. One that came upon none of it didn't look. */
-export const vistoDespues = (varianteId: Sql, instante: Sql) => sql`
-  EXISTS (SELECT 1 FROM recuentos r CROSS JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
-          WHERE r.estado = 'aplicado' AND r.cerrado > ${instante} AND suyo.empezado > ${instante})`;
+/** Whether somebody said how many there are after that instant. */
+export const vistoDespues = (varianteId: Sql, instante: Sql) =>
+  seDijo(varianteId, sql`d.instante > ${instante}`);
 
 function leerMovimientos(db: Base, desde: Sql, instante: Sql): Movimiento[] {
   return filas(
     db,
-    sql`SELECT m.variante_id AS varianteId, m.cantidad, m.stock_resultante AS quedaron, m.tipo, m.motivo,
+    sql`SELECT m.variante_id AS varianteId, m.cantidad, m.tipo, m.motivo,
                COALESCE(m.referencia, 'ajuste:' || m.id) AS causa,
                m.ocurrio IS NOT NULL OR m.tipo NOT IN ${tiposDe('entrada', 'correccion')} AS seguro
         FROM ${desde}
@@ -115,10 +113,7 @@ function sumar(movimientos: readonly Movimiento[]): Movido {
   return { movido, dudoso, porque: [...new Set(dudosas.map(([primero]) => primero?.motivo))].join(', ') };
 }
 
-/**
- * Of articles that a count didn't find, what there is all the same: what came in since it began and is still there,
- * and what somebody said meanwhile that there was.
- */
+/** Of articles that a count didn't find, what came in since it began and is still there. */
 export function entroDesde(db: Base, creado: string, cuales: Sql): Map<number, number> {
   const movimientos = leerMovimientos(
     db,
@@ -127,10 +122,9 @@ export function entroDesde(db: Base, creado: string, cuales: Sql): Map<number, n
     sql`${creado}`,
   );
   const hay = new Map<number, number>();
-  for (const { varianteId, cantidad, quedaron, tipo, seguro } of movimientos) {
+  for (const { varianteId, cantidad } of movimientos) {
     const habia = hay.get(varianteId);
-    if ((tipo === 'ajuste' || tipo === 'inicial') && !seguro) hay.set(varianteId, quedaron);
-    else if (habia !== undefined || cantidad > 0) hay.set(varianteId, redondear((habia ?? 0) + cantidad));
+    if (habia !== undefined || cantidad > 0) hay.set(varianteId, redondear((habia ?? 0) + cantidad));
   }
   return hay;
 }

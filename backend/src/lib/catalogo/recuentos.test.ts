@@ -10,7 +10,7 @@ import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { anularVenta } from '../ventas/anular.ts';
-import { ajustarStock } from './cuantosHay.ts';
+import { ajustarStock, sumarAlStock } from './cuantosHay.ts';
 import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
 import type { DatosProducto } from './productos/datos.ts';
 import { obtenerProducto } from './productos/ficha.ts';
@@ -132,7 +132,8 @@ function mientrasSeCuenta() {
     vende: (cantidad: number, fecha?: string) => pasar(() => venderYerba(db, varianteId, cantidad, fecha)),
     recibe: (cantidad: number) =>
       pasar(() => moverStock(db, varianteId, cantidad, causa('compra', `compra:${id}`))),
-    ajusta: (hay: number) => pasar(() => ajustarStock(db, varianteId, hay, 'Rotura', AUTOR)),
+    ajusta: (hay: number) => pasar(() => ajustarStock(db, varianteId, hay, 'Lo conté', AUTOR)),
+    rompe: (cantidad: number) => pasar(() => sumarAlStock(db, varianteId, -cantidad, 'Rotura', AUTOR)),
     hace: (minutos: number) => new Date(Date.now() - minutos * 60_000).toISOString(),
   };
 }
@@ -160,8 +161,9 @@ test.each<[string, (local: EnElLocal) => unknown, number, yaEstaba?: boolean]>([
   ['a delivery that came after', (l) => [l.cuenta(29), l.vende(1), l.recibe(24)], 52],
   ['one that came after what nobody had entered', (l) => [l.cuenta(90), l.recibe(24)], 114],
   ['one that came between two passes', (l) => [l.cuenta(10), l.recibe(24), l.cuenta(44)], 54, true],
-  ['broke after', (l) => [l.cuenta(30), l.ajusta(28)], 28],
-  ['broke before, noted after', (l) => [l.cuenta(28), l.ajusta(28)], 28, true],
+  ['broke after', (l) => [l.cuenta(30), l.rompe(2)], 28],
+  ['broke before, noted after', (l) => [l.cuenta(28), l.rompe(2)], 28, true],
+  ['set by hand after', (l) => [l.cuenta(30), l.ajusta(28), l.vende(1)], 27],
   ['a sale that was taken back', (l) => [l.cuenta(29), anular(l.db, l.vende(4).id)], 29],
   ['one from before that was taken back', (l) => [l.vende(4), l.cuenta(26), anular(l.db, 1)], 30],
 ])(
@@ -178,11 +180,11 @@ test.each<[string, (local: EnElLocal) => unknown, number, yaEstaba?: boolean]>([
 const anular = (db: Base, ventaId: number) => anularVenta(db, ventaId, 'Volvió', AUTOR);
 
 test('whoever counted is asked whether a delivery was on the shelf, and again when more is entered', () => {
-  const { db, id, varianteId, cuenta, recibe, ajusta } = mientrasSeCuenta();
+  const { db, id, varianteId, cuenta, recibe, rompe } = mientrasSeCuenta();
   cuenta(54);
   recibe(24);
   const dudas = [{ varianteId, dudoso: 24, yaEstaba: false }];
-  ajusta(53);
+  rompe(1);
   const preguntar = 'Después de contar Yerba se anotaron cambios en su stock.';
   expect(() => aplicar(db, id, { conMovido: true })).toThrow(preguntar);
   expect(() => aplicar(db, id, { conMovido: true, dudas })).toThrow(preguntar);
@@ -236,6 +238,33 @@ test('what two counted at the same time is the same, or stands in two places: on
   aplicar(db, deposito, { conMovido: true, enOtroLugar: [salon] });
   expect(leerStock(db, varianteId)).toBe(34);
 });
+
+test('what stood in another place is neither missing nor left over, and comes back with the last to find it', async () => {
+  const { db, id: deposito, varianteId, cuenta, pasar } = mientrasSeCuenta();
+  const hay = async () => [leerStock(db, varianteId), perdidos(db), await diferenciasPorMes(db)];
+  const salon = pasar(() => abrir(db, { nombre: 'Salón' }));
+  cuenta(20);
+  pasar(() => contar(db, salon, { varianteId, cantidad: 10 }));
+  for (const _ of [1, 2]) {
+    const cierres = [deposito, salon].map((cual, i, todos) => {
+      pasar(() => aplicar(db, cual, { conMovido: true, enOtroLugar: todos.slice(0, i) }));
+      return ultimoCambio(db);
+    });
+    expect(await hay()).toEqual([30, 0, []]);
+    expect(() => deshacer(db, cierres[0] ?? 0, AUTOR)).toThrow('Lo que encontró "Salón" se sumó');
+    pasar(() => deshacer(db, cierres[1] ?? 0, AUTOR));
+    expect([leerStock(db, varianteId), perdidos(db)]).toEqual([20, 10]);
+    pasar(() => deshacer(db, cierres[0] ?? 0, AUTOR));
+    expect(await hay()).toEqual([30, 0, []]);
+  }
+});
+
+const perdidos = (db: Base) =>
+  dato(
+    db,
+    sql`SELECT -TOTAL(cantidad) + 0 FROM movimientos_stock
+        WHERE id IN (SELECT movimiento_id FROM perdidas WHERE activo = 1)`,
+  );
 
 test('what an open count has stays, and is corrected, where it stands by now: in sizes, and in what a pack brings', () => {
   const { db, id: deposito, cuenta, pasar } = mientrasSeCuenta();

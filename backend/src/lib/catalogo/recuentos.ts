@@ -21,16 +21,18 @@ import {
   sql,
   transaccion,
 } from '../../db/sql.ts';
-import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { type Control, type Deshacedor, enPieDespuesDe, registrar } from '../nucleo/auditoria.ts';
 import {
   type Campos,
   campos,
   decimalDe,
   estaVacio,
+  idDe,
   idDelCamino,
   idsDe,
   listaDe,
   loEscrito,
+  numeroDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
@@ -39,7 +41,7 @@ import { loQueEstaAfuera } from './afuera.ts';
 import { esaCategoria } from './catalogos.ts';
 import { VARIANTE_DICHA } from './codigos.ts';
 import { contadoALaVez, contadoEn, type OtrosRecuentos } from './contadoALaVez.ts';
-import { alDecirCuantosHay, controlarStockPropio, type Dicho, deshacerSeguidos } from './cuantosHay.ts';
+import { controlarStockPropio, decirCuantosHay, deshacerSeguidos, llevaSuStock } from './cuantosHay.ts';
 import {
   entroDesde,
   type Movido,
@@ -48,17 +50,23 @@ import {
   vistoDespues,
 } from './movidoDespues.ts';
 import { queDice } from './productos/leerCodigo.ts';
-import { cuantosCorrigio, loCorregido, loCorregidoSinFrenar } from './recuentosCerrados.ts';
+import { cuantosCorrigio, loCorregidoSinFrenar } from './recuentosCerrados.ts';
 import { dondeEstaAhora } from './salidas.ts';
 import {
-  activarPerdidas,
   type Causa,
   cantidad,
   controlarStockMaximo,
-  fijarStock,
+  type Dicho,
+  decirStock,
+  desdecir,
+  dichoDespues,
+  explicar,
+  leerDichos,
   leerStock,
   moverStock,
   referenciaRecuento,
+  SIN_DECIR,
+  seDijo,
 } from './stock.ts';
 import { CODIGO, nombreVariante, precioDeVariante } from './variantes.ts';
 import { anotarLoVendidoDesde } from './vendido.ts';
@@ -139,24 +147,27 @@ async function cuantosTiene(db: Base, { id, estado }: Recuento) {
   let diferencias = 0;
   for await (const tanda of enTandas(variantes, 1000)) {
     const movidos = movidoDespuesDeContar(db, id, tanda);
-    diferencias +=
-      cuantosDifieren(
-        db,
-        id,
-        tanda.filter((v) => !movidos.has(v)),
-      ) + leerItems(db, id, [...movidos.keys()]).filter((i) => diferenciaDe(i) !== 0).length;
+    const { quietos, otros } = losQuietos(db, id, tanda, [...movidos.keys()]);
+    diferencias += quietos + leerItems(db, id, otros).filter((i) => diferenciaDe(i) !== 0).length;
   }
   return { contados, diferencias };
 }
 
-/** Among what stayed as it was counted: as `diferenciaDe`, for thousands at a time. */
-const cuantosDifieren = (db: Base, id: number, varianteIds: readonly number[]) =>
-  dato<number>(
-    db,
-    sql`SELECT COUNT(*) FROM recuento_items i JOIN variantes v ON v.id = i.variante_id
-        WHERE i.recuento_id = ${id} AND i.variante_id IN ${conjunto(varianteIds)}
-          AND v.stock - i.contado NOT BETWEEN -${TOLERANCIA} AND i.afuera + ${TOLERANCIA}`,
-  ) ?? 0;
+/** How many of thousands have another stock, where nothing moved nor is out; the others are looked at one by one. */
+function losQuietos(db: Base, id: number, varianteIds: readonly number[], movidos: readonly number[]) {
+  const suyos = sql`
+    FROM recuento_items i JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+    WHERE i.recuento_id = ${id} AND i.variante_id IN ${conjunto(varianteIds)}`;
+  const seMiran = sql`(i.afuera > 0 OR p.controla_stock = 0 OR v.id IN ${conjunto(movidos)})`;
+  return {
+    otros: columna<number>(db, sql`SELECT v.id ${suyos} AND ${seMiran}`),
+    quietos:
+      dato<number>(
+        db,
+        sql`SELECT COUNT(*) ${suyos} AND NOT ${seMiran} AND ABS(v.stock - i.contado) > ${TOLERANCIA}`,
+      ) ?? 0,
+  };
+}
 
 /** Half of the least quantity that is kept. */
 const TOLERANCIA = 0.0005;
@@ -227,7 +238,8 @@ const noExiste = () => noEncontrado('ese control de stock');
 
 const COLUMNAS_ITEM = sql`
   v.id AS varianteId, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad, v.stock,
-  p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL AS empieza, ${CODIGO} AS codigo`;
+  p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL AS empieza,
+  ${SIN_DECIR} AS sinDecir, ${CODIGO} AS codigo`;
 
 interface FilaItem {
   varianteId: number;
@@ -238,6 +250,7 @@ interface FilaItem {
   unidad: string;
   stock: number;
   empieza: 0 | 1;
+  sinDecir: 0 | 1;
   codigo: string | null;
   contado: number | null;
   afuera: number;
@@ -275,6 +288,7 @@ function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
     contado: i.contado,
     afuera: i.afuera,
     ...(i.empieza && { empieza: true }),
+    ...(i.sinDecir && i.afuera > 0 && { sinDecir: true }),
     ...movido,
   };
 }
@@ -360,12 +374,6 @@ function seguirlo(db: Base, id: number, varianteId: number): void {
   );
 }
 
-const llevaSuStock = (db: Base, varianteId: number) =>
-  dato(
-    db,
-    sql`SELECT p.controla_stock FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
-  ) === 1;
-
 interface AlContar {
   empezado: string | null;
   /** The last line of the stock's ledger. */
@@ -441,6 +449,8 @@ export function quitarContado(db: Base, id: number, varianteId: number): void {
 interface Correccion extends Dicho {
   /** The system has another stock, or none. */
   corrige: boolean;
+  /** So many stood beside what other counts have. */
+  seSuman?: number;
 }
 
 /**
@@ -476,17 +486,17 @@ export function aplicarRecuento(
     const ajustados = correcciones.filter((c) => c.corrige).length;
     const mudados = correcciones.filter((c) => dondeEstaAhora(db, c.varianteId, 1).length > 0);
     const enSuLugar = correcciones.filter((c) => !mudados.includes(c));
-    const seguidos = alDecirCuantosHay(db, enSuLugar, causa);
-    const deltas = enSuLugar.flatMap(({ varianteId, real }) => {
-      const movido = fijarStock(db, varianteId, real, causa);
-      return movido ? [{ varianteId, delta: movido.delta }] : [];
-    });
+    const sumados = sumarALosOtros(db, enSuLugar, idsDe(enOtroLugar), autorId);
+    const { seguidos, movidos } = decirCuantosHay(db, enSuLugar, causa);
+    const deltas = movidos.map(({ varianteId, delta }) => ({ varianteId, delta }));
     // As many more, or less, where they are by now: what else is there was counted by itself.
-    for (const { varianteId, real } of mudados) {
+    for (const { varianteId, real, instante } of mudados) {
       const delta = redondear(real - leerStock(db, varianteId));
-      if (delta === 0) continue;
-      moverStock(db, varianteId, delta, causa);
-      deltas.push({ varianteId, delta });
+      if (delta !== 0) {
+        moverStock(db, varianteId, delta, causa);
+        deltas.push({ varianteId, delta });
+      }
+      decirStock(db, { varianteId, real: leerStock(db, varianteId), instante }, causa);
     }
     cerrar(db, id, 'aplicado');
     registrar(db, {
@@ -495,7 +505,7 @@ export function aplicarRecuento(
       entidad: 'recuento',
       entidadId: id,
       descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(ajustados)}`,
-      antes: { recuentoId: id, deltas, seguidos },
+      antes: { recuentoId: id, deltas, seguidos, sumados },
     });
     return { ajustados };
   });
@@ -512,9 +522,11 @@ function loQueContaron(
   dudas: readonly Campos[] | false,
   enOtroLugar: readonly number[],
 ): Correccion[] {
-  const varianteIds = columna<number>(
-    db,
-    sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY variante_id`,
+  const empezados = new Map(
+    filas<{ varianteId: number; empezado: string | null }>(
+      db,
+      sql`SELECT variante_id AS varianteId, empezado FROM recuento_items WHERE recuento_id = ${id} ORDER BY variante_id`,
+    ).map((i) => [i.varianteId, i.empezado ?? undefined]),
   );
   const respuestas = new Map((dudas || []).map((duda) => [duda.varianteId, duda]));
   const seSuman = new Set(
@@ -524,14 +536,45 @@ function loQueContaron(
           WHERE r.id IN ${conjunto(enOtroLugar)} AND r.estado = 'aplicado'`,
     ),
   );
-  return leerItems(db, id, varianteIds).map((item) => {
+  return leerItems(db, id, [...empezados.keys()]).map((item) => {
     const despues = dudas && movidoDespues(item, yaEstaba(item, respuestas.get(item.varianteId)));
     const contado = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
-    const real = seSuman.has(item.varianteId) ? redondear(item.sistema + (item.contado ?? 0)) : contado;
+    const seSuma = seSuman.has(item.varianteId) ? (item.contado ?? 0) : undefined;
+    const real = seSuma === undefined ? contado : redondear(item.sistema + seSuma);
     const corrige = item.empieza === true || redondear(real - item.sistema) !== 0;
     // While counting, halves may add up; what becomes stock is sold whole.
     if (corrige) cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
-    return { varianteId: item.varianteId, real, corrige };
+    const instante = empezados.get(item.varianteId);
+    return { varianteId: item.varianteId, real, corrige, instante, ...(seSuma && { seSuman: seSuma }) };
+  });
+}
+
+interface Sumado {
+  varianteId: number;
+  /** The count that has it beside its own. */
+  referencia: string;
+  cantidad: number;
+}
+
+/** What stood in another place was never missing where somebody else had counted: those who missed most have it first. */
+function sumarALosOtros(
+  db: Base,
+  correcciones: readonly Correccion[],
+  otros: readonly number[],
+  usuarioId: number,
+): Sumado[] {
+  const suyas = conjunto(otros.map(referenciaRecuento));
+  return correcciones.flatMap(({ varianteId, seSuman: quedan = 0 }) => {
+    const dichos = leerDichos(db, sql`d.variante_id = ${varianteId} AND d.referencia IN ${suyas}`);
+    return dichos
+      .toSorted((a, b) => a.neto - b.neto)
+      .flatMap((dicho, i) => {
+        const cantidad = i === dichos.length - 1 ? quedan : Math.min(quedan, Math.max(0, -dicho.neto));
+        if (cantidad === 0) return [];
+        quedan = redondear(quedan - cantidad);
+        explicar(db, dicho, -cantidad, { usuarioId });
+        return [{ varianteId, referencia: dicho.referencia, cantidad }];
+      });
   });
 }
 
@@ -549,7 +592,7 @@ function yaEstaba(item: ItemRecuento, respuesta: Campos | undefined): boolean {
 
 /**
  * What is in an order or on a truck nobody could find, and what came in while people counted they may have passed by.
- * What another count has, or had when it was closed since this one began, isn't missing.
+ * What another count has, or had when it was closed since this one began, isn't missing, nor what was said otherwise.
  */
 function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): Correccion[] {
   const deOtros = contadoEn(
@@ -558,7 +601,8 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
     sql`(otro.estado = 'abierto' OR otro.estado = 'aplicado' AND otro.cerrado >= ${recuento.creado})`,
   );
   const nadie = sql`${sinContar(recuento)} AND p.controla_stock = 1 AND v.stock <> 0
-    AND v.id NOT IN ${conjunto(deOtros.map((c) => c.varianteId))}`;
+    AND v.id NOT IN ${conjunto(deOtros.map((c) => c.varianteId))}
+    ${conMovido ? sql`AND NOT ${seDijo(sql`v.id`, sql`d.instante >= ${recuento.creado}`)}` : sql``}`;
   const afuera = loQueEstaAfuera(db);
   const entro = conMovido ? entroDesde(db, recuento.creado, nadie) : undefined;
   return filas<{ varianteId: number; stock: number }>(
@@ -571,19 +615,37 @@ function loQueNadieEncontro(db: Base, recuento: Recuento, conMovido: boolean): C
       movido: 0,
       afuera: afuera.get(varianteId) ?? 0,
     });
-    return real === stock ? [] : [{ varianteId, real, corrige: true }];
+    return real === stock ? [] : [{ varianteId, real, corrige: true, sinVer: true }];
   });
 }
 
-export const deshacerRecuento: Deshacedor = (db, { antes }, quien) => {
-  const { recuentoId, seguidos } = campos(antes);
+/** Whoever found more in another place went by what this one had found: closed anew, it would be there twice. */
+export const siNadieSeSumo: Control = (db, { id, entidadId }) => {
+  const otro = dato<string>(
+    db,
+    sql`SELECT (SELECT nombre FROM recuentos WHERE id = entidad_id) FROM ${enPieDespuesDe(id, 'recuento')}
+          AND EXISTS (SELECT 1 FROM json_each(antes, '$.sumados') sumado
+                      WHERE sumado.value ->> 'referencia' = ${referenciaRecuento(Number(entidadId))})`,
+  );
+  if (otro === undefined) return;
+  throw new ErrorUsuario(`Lo que encontró "${otro}" se sumó a este control.`, `Deshacé primero "${otro}".`);
+};
+
+export const deshacerRecuento: Deshacedor = (db, { antes, fecha }, quien) => {
+  const { recuentoId, seguidos, sumados } = campos(antes);
   const id = Number(recuentoId);
   const motivo = 'Deshacer recuento';
-  const causa: Causa = { tipo: 'recuento', motivo, usuarioId: quien, referencia: referenciaRecuento(id) };
-  for (const [varianteId, delta] of loCorregido(db, id)) {
-    moverStock(db, varianteId, -delta, causa);
+  desdecir(db, referenciaRecuento(id), { motivo, usuarioId: quien, ocurrio: fecha });
+  for (const { varianteId, referencia, cantidad } of listaDe(sumados)) {
+    const [dicho] = leerDichos(
+      db,
+      sql`d.variante_id = ${idDe(varianteId)} AND d.referencia = ${texto(referencia)}`,
+    );
+    if (!dicho) continue;
+    const despues = dichoDespues(db, dicho.varianteId, fecha);
+    explicar(db, dicho, numeroDe(cantidad), { usuarioId: quien });
+    if (despues) explicar(db, despues, -numeroDe(cantidad), { usuarioId: quien });
   }
-  activarPerdidas(db, sql`referencia = ${referenciaRecuento(id)}`, false);
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   const siguen = deshacerSeguidos(db, seguidos, motivo, quien).length;
   return siguen > 0 ? `${siguen} siguen llevando stock porque se contaron después` : undefined;

@@ -2,7 +2,7 @@ import { haceDias } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
-import { loSuyo, referenciaRecuento } from './stock.ts';
+import { referenciaRecuento } from './stock.ts';
 
 /** What stock counts found once they were closed. */
 
@@ -67,7 +67,8 @@ export function contadoHacePoco(db: Base, varianteIds: readonly number[]): Conta
   return filas(
     db,
     sql`SELECT r.id AS recuentoId, r.nombre AS recuento, i.variante_id AS varianteId, i.empezado AS contado, (
-               SELECT ROUND(TOTAL(cantidad), 3) FROM ${loSuyo(sql`i.variante_id`)}) AS sobraron
+               SELECT ROUND(TOTAL(cantidad), 3) FROM movimientos_stock
+               WHERE variante_id = i.variante_id AND fecha >= r.creado AND referencia = 'recuento:' || r.id) AS sobraron
         FROM recuentos r
         CROSS JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id IN ${conjunto(varianteIds)}
         WHERE r.estado = 'aplicado' AND r.cerrado >= ${haceDias(DIAS_SIN_CARGAR)}

@@ -1,11 +1,11 @@
 import { enMayuscula, esDia, formatearDia, formatearNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, fila, Sql, sql, transaccion } from '../../db/sql.ts';
+import { conjunto, dato, ejecutar, fila, filas, Sql, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
 import { campos, decimalDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
-import { dondeEstaAhora } from './salidas.ts';
+import { DICE_MENOS, dondeEstaAhora, type Salida } from './salidas.ts';
 import { nombreVariante } from './variantes.ts';
 
 /** The kinds of movement: goods new in the shop, what customers take or bring back, a stock put right, and the rest. */
@@ -39,6 +39,7 @@ export function tiposDe(...clases: readonly ClaseDeMovimiento[]): Sql {
 type Origen =
   | 'ajuste'
   | 'compra'
+  | 'dicho'
   | 'importacion'
   | 'lote'
   | 'producto'
@@ -67,8 +68,8 @@ export interface Causa {
 
 /**
  * Changes the variant's stock and adds the line to the ledger, inside the caller's transaction.
- * A shop sells what it has in its hands, so the stock may go below zero. A closed count stands over whatever moved before
- * it: what comes to be known afterwards leaves the stock as it was counted.
+ * A shop sells what it has in its hands, so the stock may go below zero. What somebody said that there was stands over
+ * whatever moved before they looked: what comes to be known afterwards leaves the stock as they found it.
  */
 export function moverStock(
   db: Base,
@@ -76,90 +77,78 @@ export function moverStock(
   delta: number,
   causa: Causa,
 ): { movimientoId: number; stock: number } {
+  return moverSabiendo(
+    db,
+    varianteId,
+    delta,
+    causa,
+    causa.ocurrio ? dichoDespues(db, varianteId, causa.ocurrio) : undefined,
+  );
+}
+
+/** `dicho` stands over it. */
+function moverSabiendo(
+  db: Base,
+  varianteId: number,
+  delta: number,
+  causa: Causa,
+  dicho: Corregido | undefined,
+): { movimientoId: number; stock: number } {
   const habia = leerStock(db, varianteId);
-  const recuento = causa.ocurrio ? contadoDespues(db, varianteId, causa.ocurrio) : undefined;
   // What comes in comes first: an article's lots end when its stock runs out.
-  if (recuento && delta < 0) explicar(db, varianteId, recuento, delta, causa.usuarioId);
-  const stock = redondear(partida(leerStock(db, varianteId)) + delta);
-  const movimientoId = anotar(db, varianteId, redondear(delta), stock, causa);
-  if (recuento && delta > 0) explicar(db, varianteId, recuento, delta, causa.usuarioId);
-  const queda = recuento ? leerStock(db, varianteId) : stock;
+  if (dicho && delta < 0) explicar(db, dicho, delta, causa);
+  const { movimientoId } = mover(db, varianteId, delta, causa);
+  if (dicho && delta > 0) explicar(db, dicho, delta, causa);
+  const queda = leerStock(db, varianteId);
   seguirHasta(db, varianteId, redondear(queda - partida(habia)), causa);
   return { movimientoId, stock: queda };
+}
+
+function mover(db: Base, varianteId: number, delta: number, causa: Causa): { movimientoId: number } {
+  const stock = redondear(partida(leerStock(db, varianteId)) + delta);
+  return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa) };
 }
 
 /** What comes back, or is taken out, of an article that has its stock elsewhere by now. */
 function seguirHasta(db: Base, varianteId: number, delta: number, causa: Causa): void {
   const lugares = delta === 0 ? [] : dondeEstaAhora(db, varianteId, delta);
-  if (lugares.length === 0) return;
-  const { motivo, usuarioId, ocurrio = new Date().toISOString() } = causa;
+  if (lugares.length > 0) {
+    llevarA(db, varianteId, delta, lugares, causa);
+    return;
+  }
+  const { ocurrio } = causa;
+  const talle = delta < 0 && ocurrio ? talleDichoDespues(db, varianteId, ocurrio) : undefined;
+  const falta = talle ? Math.max(delta, Math.min(0, talle.habia)) : 0;
+  if (talle && falta < 0) llevarA(db, varianteId, falta, [{ ...talle, cantidad: falta }], causa);
+}
+
+function llevarA(
+  db: Base,
+  varianteId: number,
+  cuantos: number,
+  lugares: readonly Salida[],
+  { motivo, usuarioId, ocurrio = new Date().toISOString() }: Causa,
+): void {
   const suya: Causa = { tipo: 'ajuste', motivo, usuarioId, ocurrio, referencia: `variante:${varianteId}` };
-  fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - delta), suya);
+  fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - cuantos), suya);
   for (const lugar of lugares) moverStock(db, lugar.varianteId, lugar.cantidad, suya);
 }
 
-export const referenciaRecuento = (id: number) => `recuento:${id}` as const;
-
-interface Contado {
-  id: number;
-  nombre: string;
-  /** What it corrected: below zero it was missing. */
-  neto: number;
-  empezo: 0 | 1;
-}
-
-/** What the count `r` did to a variant's stock. Its day spares reading all of the ledger. */
-export const loSuyo = (varianteId: Sql | number) => sql`
-  movimientos_stock WHERE variante_id = ${varianteId} AND fecha >= r.creado AND referencia = 'recuento:' || r.id`;
-
-/** Whether the shop began with the count `r` to keep it. */
-const empezoConEl = (varianteId: Sql | number) => sql`
-  (SELECT ROUND(TOTAL(cantidad), 3) <> 0 FROM ${loSuyo(varianteId)} AND tipo <> 'recuento')`;
-
 /**
- * The first closed count that looked at the article after that instant, or found none of it: unless it had been seen before
- * that, as somebody said later.
+ * The first size that was counted since, with what there was without one just then, as far as that is known now: below
+ * zero, those are among the ones with a size.
  */
-const contadoDespues = (db: Base, varianteId: number, instante: string): Contado | undefined =>
-  fila(
+const talleDichoDespues = (db: Base, varianteId: number, instante: string) =>
+  fila<{ varianteId: number; habia: number }>(
     db,
-    sql`SELECT r.id, r.nombre, COALESCE((
-          SELECT ROUND(SUM(cantidad), 3) FROM movimientos_stock
-          WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId}), 0) AS neto,
-               ${empezoConEl(varianteId)} AS empezo
-        FROM recuentos r
-        LEFT JOIN recuento_items suyo ON suyo.recuento_id = r.id AND suyo.variante_id = ${varianteId}
-        WHERE r.estado = 'aplicado' AND r.cerrado > ${instante}
-          AND IIF(suyo.empezado IS NULL, EXISTS (
-                SELECT 1 FROM movimientos_stock
-                WHERE tipo = 'recuento' AND referencia = 'recuento:' || r.id AND variante_id = ${varianteId})
-              AND NOT EXISTS (
-                SELECT 1 FROM recuentos otro CROSS JOIN recuento_items visto ON visto.recuento_id = otro.id
-                WHERE otro.estado = 'aplicado' AND otro.cerrado > r.cerrado
-                  AND visto.variante_id = ${varianteId} AND visto.empezado <= ${instante}),
-              suyo.empezado > ${instante})
-        ORDER BY r.cerrado LIMIT 1`,
+    sql`SELECT v.id AS varianteId, ROUND(g.stock - (
+          SELECT TOTAL(cantidad) FROM movimientos_stock
+          WHERE variante_id = g.id AND fecha >= d.instante AND id > d.desde
+            AND (ocurrio IS NULL OR ocurrio >= d.instante)), 3) AS habia
+        FROM variantes g JOIN variantes v ON v.producto_id = g.producto_id AND v.activo = 1 AND ${DICE_MENOS}
+        JOIN dichos d ON d.variante_id = v.id AND d.visto = 1 AND d.instante > ${instante}
+        WHERE g.id = ${varianteId} ORDER BY d.id LIMIT 1`,
   );
-
-/**
- * Of what the count corrected, so much has its reason by now: what it took for lost wasn't, or more was. Where the stock
- * began with it, it began with so much less, or more.
- */
-function explicar(
-  db: Base,
-  varianteId: number,
-  { id, nombre, neto, empezo }: Contado,
-  delta: number,
-  usuarioId: number | null,
-): void {
-  const referencia = referenciaRecuento(id);
-  const motivo = `Recuento: ${nombre} (ya estaba contado)`;
-  const causa: Causa = { tipo: empezo ? 'inicial' : 'recuento', motivo, usuarioId, referencia };
-  const faltaba = empezo ? 0 : redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
-  const sobraba = redondear(-delta - faltaba);
-  if (faltaba !== 0) anotarPerdida(db, moverStock(db, varianteId, faltaba, causa).movimientoId, referencia);
-  if (sobraba !== 0) moverStock(db, varianteId, sobraba, causa);
-}
 
 /**
  * Moves the stock to exactly `real`, which adding the difference to an absurd one would miss.
@@ -217,6 +206,122 @@ export function leerStock(db: Base, varianteId: number): number {
   const stock = dato<number>(db, sql`SELECT stock FROM variantes WHERE id = ${varianteId}`);
   if (stock === undefined) throw noEncontrado('esa variante');
   return stock;
+}
+
+export const referenciaRecuento = (id: number) => `recuento:${id}` as const;
+
+// --- What somebody said that there is ------------------------------------------------------------
+
+/** Of a variant, in a stock count or otherwise. */
+export interface Dicho {
+  varianteId: number;
+  real: number;
+  /** When they looked; just now, if it isn't known. */
+  instante?: string | undefined;
+  /** Nobody came upon any of it, or said how many there are: whoever saw some, before or after, knows better. */
+  sinVer?: boolean;
+}
+
+/** Sets the stock to that, and remembers it. */
+export function decirStock(
+  db: Base,
+  { varianteId, real, instante = new Date().toISOString(), sinVer = false }: Dicho,
+  causa: Causa,
+): { dichoId: number; movimientoId?: number; delta: number } {
+  const { movimientoId, delta = 0 } = fijarStock(db, varianteId, real, causa) ?? {};
+  const desde = ultimoMovimiento(db);
+  const suya = movimientoId === undefined ? `dicho:${desde}` : `ajuste:${movimientoId}`;
+  const { id } = ejecutar(
+    db,
+    sql`INSERT INTO dichos (variante_id, instante, desde, tipo, motivo, referencia, visto)
+        VALUES (${varianteId}, ${instante}, ${desde}, ${causa.tipo}, ${causa.motivo}, ${causa.referencia ?? suya},
+                ${sinVer ? 0 : 1})`,
+  );
+  return { dichoId: id, delta, ...(movimientoId !== undefined && { movimientoId }) };
+}
+
+/** The last line of the stock's ledger. */
+export const ultimoMovimiento = (db: Base) =>
+  dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
+
+/** That somebody saw how many there are of a variant, and it stands: after an instant, or with more conditions on `d`. */
+export const seDijo = (varianteId: Sql, cuando: Sql = sql`TRUE`) => sql`
+  EXISTS (SELECT 1 FROM dichos d WHERE d.variante_id = ${varianteId} AND d.visto = 1 AND ${cuando})`;
+
+/** That nobody has yet, of a variant `v` of the product `p`. */
+export const SIN_DECIR = sql`(p.controla_stock = 0 OR NOT ${seDijo(sql`v.id`)})`;
+
+export interface Corregido {
+  id: number;
+  varianteId: number;
+  instante: string;
+  tipo: 'ajuste' | 'inicial' | 'recuento';
+  motivo: string;
+  referencia: NonNullable<Causa['referencia']>;
+  /** What it corrected: below zero it was missing. */
+  neto: number;
+}
+
+/** Those that meet the conditions on `d`. The instant only spares reading all of the ledger. */
+export const leerDichos = (db: Base, cuales: Sql) =>
+  filas<Corregido>(
+    db,
+    sql`SELECT d.id, d.variante_id AS varianteId, d.instante, d.tipo, d.motivo, d.referencia, (
+          SELECT ROUND(TOTAL(m.cantidad), 3) FROM movimientos_stock m
+          WHERE m.variante_id = d.variante_id AND m.fecha >= d.instante
+            AND d.referencia IN (COALESCE(m.referencia, ''), 'ajuste:' || m.id)) AS neto
+        FROM dichos d WHERE ${cuales} ORDER BY d.id`,
+  );
+
+/** The first that looked after that instant, of those that were said after `tras`. */
+export const dichoDespues = (
+  db: Base,
+  varianteId: number,
+  instante: string,
+  tras = 0,
+): Corregido | undefined =>
+  leerDichos(
+    db,
+    sql`d.variante_id = ${varianteId} AND d.instante > ${instante} AND d.id > ${tras}
+        AND (d.visto = 1 OR NOT EXISTS (
+          SELECT 1 FROM dichos otro WHERE otro.variante_id = d.variante_id AND otro.id > d.id
+            AND otro.visto = 1 AND otro.instante <= ${instante}))`,
+  )[0];
+
+/**
+ * Of what was corrected then, so much has its reason by now: what was taken for lost wasn't, or more was. Where the stock
+ * began with it, it began with so much less, or more.
+ */
+export function explicar(
+  db: Base,
+  { varianteId, tipo, motivo, referencia, neto }: Corregido,
+  delta: number,
+  { usuarioId, ocurrio }: Pick<Causa, 'usuarioId' | 'ocurrio'>,
+): void {
+  const causa: Causa = { tipo, motivo: `${motivo} (ya estaba contado)`, usuarioId, referencia, ocurrio };
+  const faltaba = tipo === 'inicial' ? 0 : redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
+  const sobraba = redondear(-delta - faltaba);
+  if (faltaba !== 0) anotarPerdida(db, mover(db, varianteId, faltaba, causa).movimientoId, referencia);
+  if (sobraba !== 0) mover(db, varianteId, sobraba, causa);
+}
+
+/**
+ * Nobody said it, at the instant `ocurrio`: what it corrected is taken back, and what was said since stays. What a stock
+ * began with is the caller's.
+ */
+export function desdecir(
+  db: Base,
+  referencia: Corregido['referencia'],
+  porque: Pick<Causa, 'motivo' | 'usuarioId' | 'ocurrio'>,
+): boolean {
+  const dichos = leerDichos(db, sql`d.referencia = ${referencia} AND d.tipo <> 'inicial'`);
+  ejecutar(db, sql`DELETE FROM dichos WHERE id IN ${conjunto(dichos.map((d) => d.id))}`);
+  for (const { id, varianteId, neto, tipo, instante } of dichos) {
+    const despues = neto === 0 ? undefined : dichoDespues(db, varianteId, instante, id);
+    if (neto !== 0) moverSabiendo(db, varianteId, -neto, { ...porque, tipo, referencia }, despues);
+  }
+  activarPerdidas(db, sql`referencia = ${referencia}`, false);
+  return dichos.length > 0;
 }
 
 const STOCK_MAXIMO = 1_000_000_000;

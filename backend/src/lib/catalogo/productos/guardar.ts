@@ -25,16 +25,23 @@ import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts'
 import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
 import {
   contarLoDeAdentro,
-  type Dicho,
   decirCuandoVencen,
-  decirCuantosHay,
+  decirDeUnaVez,
   empezarALlevar,
   type Seguido,
   sacarDeLoDeAdentro,
-  ultimoMovimiento,
 } from '../cuantosHay.ts';
 import { type Salida, salidasDeStock } from '../salidas.ts';
-import { type Causa, cantidad, diaDeVencimiento, ingresarLote, moverStock } from '../stock.ts';
+import {
+  type Causa,
+  cantidad,
+  type Dicho,
+  decirStock,
+  diaDeVencimiento,
+  ingresarLote,
+  leerStock,
+  ultimoMovimiento,
+} from '../stock.ts';
 import { claveVariante, PRECIO, primeraVariante } from '../variantes.ts';
 import { controlarLoDeAdentro } from './adentro.ts';
 import { loDicenSusPartes } from './costos.ts';
@@ -222,10 +229,15 @@ export function agregarVariante(
   sumarCodigos(db, id, limpiarCodigos(codigos, funciones));
   const inicial = cantidad(stock ?? 0, unidad, 'el stock');
   if (inicial !== 0) {
-    moverStock(db, id, inicial, { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId });
+    decirStock(db, { varianteId: id, real: inicial, instante: RECIEN_CREADO }, stockInicial(autorId));
   }
   return id;
 }
+
+/** Nothing can have moved before. */
+const RECIEN_CREADO = '';
+
+const stockInicial = (usuarioId: number): Causa => ({ tipo: 'inicial', motivo: 'Stock inicial', usuarioId });
 
 export function sumarCodigos(db: Base, varianteId: number, codigos: readonly Codigo[]): void {
   for (const codigo of codigos) {
@@ -266,6 +278,11 @@ function ingresarLotes(db: Base, productoId: number, lotes: readonly LoteNuevo[]
     const motivo = `Stock inicial que vence el ${formatearDia(vencimiento)}`;
     ingresarLote(db, primera, vencimiento, entra, { tipo: 'inicial', motivo, usuarioId: autorId });
   }
+  decirStock(
+    db,
+    { varianteId: primera, real: leerStock(db, primera), instante: RECIEN_CREADO },
+    stockInicial(autorId),
+  );
 }
 
 function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones: Funciones): void {
@@ -512,14 +529,19 @@ function seguirConElStock(
   );
   if (ahora?.contiene) return [contarLoDeAdentro(db, id, llevaba, autorId)];
   if (ahora?.ninguno) return [];
-  const causa: Causa = { tipo: 'inicial', motivo: 'Stock inicial', usuarioId: autorId };
+  const causa = stockInicial(autorId);
+  // Of a field that stayed at 0 nobody has counted anything yet.
+  const contados = dichos.filter((d) => d.real > 0);
   if (llevaba || !ahora?.lleva) {
-    const nuevos = dichos.filter((d) => d.real > 0 && !(llevaba && d.yaEstaba));
-    return decirCuantosHay(db, nuevos, causa);
+    return decirDeUnaVez(
+      db,
+      contados.filter((d) => !(llevaba && d.yaEstaba)),
+      causa,
+    );
   }
   const hay = sumarPor(dichos, (d) => d.real);
   const deAdentro = traia.map((s) => ({ ...s, cantidad: redondear(s.cantidad * hay) }));
-  return [empezarALlevar(db, id, dichos, causa), sacarDeLoDeAdentro(db, id, deAdentro, autorId)];
+  return [empezarALlevar(db, id, contados, causa), sacarDeLoDeAdentro(db, id, deAdentro, autorId)];
 }
 
 // --- Switching off and back on -------------------------------------------------------------------

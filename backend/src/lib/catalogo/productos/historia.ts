@@ -163,8 +163,9 @@ export function activarProducto(db: Base, id: number, activo: boolean): void {
 /** Puts a product back as the log remembers it. */
 function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null): void {
   const foto = estado as FotoProducto;
-  const movido = foto.hasta === undefined ? [] : movidoDesde(db, id, numeroDe(foto.hasta));
-  const siguen = deshacerSeguidos(db, foto.seguidos, 'Deshacer un cambio de su ficha', quien);
+  const { hasta, seguidos } = foto;
+  const movido = hasta === undefined ? [] : movidoDesde(db, id, numeroDe(hasta), seguidos);
+  const siguen = deshacerSeguidos(db, seguidos, 'Deshacer un cambio de su ficha', quien);
   const estaba = fila<{ activo: 0 | 1; desde: string | null }>(
     db,
     sql`SELECT activo, precio_actualizado AS desde FROM productos WHERE id = ${id}`,

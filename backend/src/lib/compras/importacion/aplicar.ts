@@ -4,12 +4,7 @@ import { columna, conjunto, dato, ejecutar, nombre, sql, transaccion } from '../
 import { indexarProducto } from '../../catalogo/busqueda.ts';
 import { buscadorPorNombre, olvidarSinUso } from '../../catalogo/catalogos.ts';
 import { soltarCodigosDeBorrados } from '../../catalogo/codigos.ts';
-import {
-  alDecirCuantosHay,
-  decirCuantosHay,
-  deshacerSeguidos,
-  type Seguido,
-} from '../../catalogo/cuantosHay.ts';
+import { decirCuantosHay, decirDeUnaVez, deshacerSeguidos, type Seguido } from '../../catalogo/cuantosHay.ts';
 import { costosPropios } from '../../catalogo/productos/costos.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
 import {
@@ -32,10 +27,10 @@ import {
   type PrecioNuevo,
   separarPrecios,
 } from '../../catalogo/productos/precios.ts';
-import { activarPerdidas, type Causa, fijarStock, moverStock } from '../../catalogo/stock.ts';
+import { type Causa, desdecir } from '../../catalogo/stock.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
 import { type Deshacedor, mismoValor, registrar, sigueIgual } from '../../nucleo/auditoria.ts';
-import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idsDe, listaDe } from '../../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
@@ -158,12 +153,8 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId,
   if (soloCambio && cambiados > 0 && cambiados === Object.keys(campos(actualizados)).length)
     throw cambiadoDespues('Lo que trajo ese archivo');
 
-  // At the instant of the import: what was counted since stays.
-  const causa: Causa = { tipo: 'ajuste', motivo: MOTIVO_DESHACER, usuarioId: quien, ocurrio };
-  for (const { varianteId, delta } of listaDe(stock)) {
-    moverStock(db, idDe(varianteId), -numeroDe(delta), causa);
-  }
-  activarPerdidas(db, sql`referencia = ${referencia(Number(entidadId))}`, false);
+  const porque = { motivo: MOTIVO_DESHACER, usuarioId: quien, ocurrio };
+  desdecir(db, referencia(Number(entidadId)), porque);
   for (const tabla of TABLAS_CON_NOMBRE) olvidarSinUso(db, tabla, idsDe(conNombre[tabla]));
   return cambiados > 0 ? `${cambiados} no se tocaron porque se usaron o cambiaron después` : undefined;
 };
@@ -254,7 +245,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
       varianteId: agregarVariante(db, productoId, { ...variante, stock: 0 }, unidad, autorId, funciones),
       real: variante.stock,
     }));
-    const siguieron = decirCuantosHay(
+    const siguieron = decirDeUnaVez(
       db,
       dichos.filter((d) => d.real > 0),
       { ...causa, tipo: 'inicial' },
@@ -263,10 +254,12 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     const { marca, categoria, proveedor } = valores;
     if (marca || categoria || proveedor || codigos.length + variantes.length > 0)
       indexarProducto(db, productoId);
-    if (suStock) siguieron.push(...alDecirCuantosHay(db, [suStock], causa));
+    if (suStock) {
+      const dicho = decirCuantosHay(db, [suStock], causa);
+      siguieron.push(...dicho.seguidos);
+      stock.push(...dicho.movidos);
+    }
     if (siguieron.length > 0) (seguidos[productoId] ??= []).push(...siguieron);
-    const movido = suStock && fijarStock(db, suStock.varianteId, suStock.real, causa);
-    if (movido) stock.push({ varianteId: suStock.varianteId, delta: movido.delta });
   }
 
   soltarCodigosDeBorrados(db, elegidas.flatMap(codigosNuevos));

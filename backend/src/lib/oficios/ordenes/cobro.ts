@@ -110,7 +110,11 @@ export function puestoEnOrdenes(db: Base, instante: string): Salida[] {
           AND NOT EXISTS (SELECT 1 FROM anuladas a JOIN ventas ON ventas.id = a.id
                           WHERE NOT a.deshace AND orden_id = o.id AND fecha <= ${instante})
         GROUP BY i.variante_id`,
-  ).flatMap((i) => salidasDeStock(db, i.varianteId, i.cantidad));
+  ).flatMap((i) => {
+    const salen = salidasDeStock(db, i.varianteId, i.cantidad);
+    // Of what keeps no stock yet, for whoever is the first to count it.
+    return salen.length > 0 ? salen : [i];
+  });
 }
 
 // --- Inside the sale -----------------------------------------------------------------------------

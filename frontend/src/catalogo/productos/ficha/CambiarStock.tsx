@@ -2,7 +2,7 @@ import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { formatearDia, redondear } from '#shared/formato.ts';
-import { afueraDe, loQueHay } from '#shared/recuentos.ts';
+import { afueraDe, type FueraDelEstante, loQueHay } from '#shared/recuentos.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { Afuera } from '@/catalogo/recuento/Marcas.tsx';
@@ -23,24 +23,13 @@ interface Props {
 
 /** What is typed is what there is, what came in or what went out: nobody else can say which. */
 const MODOS = {
-  hay: {
-    titulo: 'Contar',
-    motivos: ['Lo conté'],
-    campo: 'Cuánto hay',
-    queda: (sistema: number, contado: number, afuera: number) =>
-      loQueHay({ contado, sistema, movido: 0, afuera }),
-  },
-  suma: {
-    titulo: 'Sumar',
-    motivos: ['Entró mercadería'],
-    campo: 'Cuánto entra',
-    queda: (stock: number, cantidad: number) => stock + cantidad,
-  },
+  hay: { titulo: 'Contar', motivos: ['Lo conté'], campo: 'Cuánto hay', signo: 0 },
+  suma: { titulo: 'Sumar', motivos: ['Entró mercadería'], campo: 'Cuánto entra', signo: 1 },
   resta: {
     titulo: 'Restar',
     motivos: ['Rotura', 'Vencido', 'Faltante', 'Consumo propio'],
     campo: 'Cuánto sale',
-    queda: (stock: number, cantidad: number) => stock - cantidad,
+    signo: -1,
   },
 };
 
@@ -62,20 +51,25 @@ export function AjustarStock({
   const { nombre } = articuloDe(producto, variante);
   const enUnidad = (cuanto: number) => formatearCantidad(cuanto, producto.unidad);
   const rutaAfuera = `/productos/variantes/${variante.id}/afuera`;
-  const { afuera = 0 } = useConsulta<{ afuera: number }>(rutaAfuera).data ?? {};
-  const queda = (stock: number, fuera: number) =>
-    cantidad === null || !modo ? null : redondear(modo.queda(stock, cantidad, fuera));
+  const alContar = (sistema: number, fuera: FueraDelEstante = { afuera: 0 }) => ({
+    ...{ contado: cantidad, sistema, movido: 0, unidad: producto.unidad },
+    ...(cantidad === null ? { afuera: 0 } : fuera),
+  });
+  const contado = alContar(variante.stock, useConsulta<FueraDelEstante>(rutaAfuera).data);
+  const queda = modo?.signo ? redondear(variante.stock + modo.signo * (cantidad ?? 0)) : loQueHay(contado);
+  const final = cantidad === null || !modo ? null : queda;
 
   const ajustar = useAccion(
     async (api) => {
+      const ruta = `/productos/variantes/${variante.id}/ajuste`;
+      if (modo?.signo)
+        return api.post<{ stock: number }>(ruta, { entra: (cantidad ?? 0) * modo.signo, motivo });
       // Another till may have sold some while this was being typed.
       const { variantes } = await leerFicha(producto.id);
-      const enElMomento = await api.get<{ afuera: number }>(rutaAfuera);
-      const stock = queda(
-        (variantes.find((v) => v.id === variante.id) ?? variante).stock,
-        enElMomento.afuera,
-      );
-      return api.post<{ stock: number }>(`/productos/variantes/${variante.id}/ajuste`, { stock, motivo });
+      const { stock: sistema } = variantes.find((v) => v.id === variante.id) ?? variante;
+      const stock =
+        final === null ? null : loQueHay(alContar(sistema, await api.get<FueraDelEstante>(rutaAfuera)));
+      return api.post<{ stock: number }>(ruta, { stock, motivo });
     },
     {
       aviso: ({ stock }) => `Stock de ${nombre}: ${enUnidad(stock)}`,
@@ -84,14 +78,6 @@ export function AjustarStock({
       alTerminar: alCerrar,
     },
   );
-  const final = queda(variante.stock, afuera);
-  const contado = {
-    contado: cantidad,
-    sistema: variante.stock,
-    movido: 0,
-    afuera: cantidad === null ? 0 : afuera,
-    unidad: producto.unidad,
-  };
 
   // Back to the quantity after a choice: the next key is a digit, or Enter.
   const campo = useRef<HTMLInputElement>(null);

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearDinero } from '#shared/formato.ts';
+import { formatearDinero, redondear } from '#shared/formato.ts';
+import type { FueraDelEstante } from '#shared/recuentos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
@@ -32,9 +33,17 @@ export function useEnElLugar() {
           'Abrí su ficha y cambiá el stock del que corresponda.',
         );
       }
-      await api.post(`/productos/variantes/${unica.id}/ajuste`, { stock: hay });
+      const ruta = `/productos/variantes/${unica.id}`;
+      // The first to say it counted a shelf, and not what is on vehicles.
+      const { afuera, sinDecir } = await api.get<FueraDelEstante>(`${ruta}/afuera`);
+      return api.post<{ stock: number }>(`${ruta}/ajuste`, {
+        stock: sinDecir ? redondear(hay + afuera) : hay,
+      });
     },
-    { aviso: (_, p, hay) => `Stock de ${p.nombre}: ${formatearCantidad(hay, p.unidad)}`, deshacer: true },
+    {
+      aviso: ({ stock }, p) => `Stock de ${p.nombre}: ${formatearCantidad(stock, p.unidad)}`,
+      deshacer: true,
+    },
   );
 
   function empezar(p: ResumenProducto, que: Que): void {
