@@ -6,7 +6,7 @@ import { anularVenta } from '#servidor/lib/ventas/anular.ts';
 import { borrarEncargo, cambiarEstadoEncargo, guardarEncargo } from '#servidor/lib/ventas/encargos.ts';
 import { crearPresupuesto } from '#servidor/lib/ventas/presupuestos.ts';
 import { guardarPromocion } from '#servidor/lib/ventas/promociones.ts';
-import { cancelarSena, crearSena, pagarSena } from '#servidor/lib/ventas/senas.ts';
+import { cancelarSena, crearSena, pagarSena, senaDisponible } from '#servidor/lib/ventas/senas.ts';
 import { anularVale, emitirVale } from '#servidor/lib/ventas/vales.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
@@ -111,7 +111,8 @@ export const VENTAS: Ala = {
       crearSena(db, TODAS, { cliente, items, medio: medio(uno), senaCentavos: importe(uno) }, AUTOR);
     }),
     conVuelta('cobrar algo más de una reserva', 1, ({ db, uno }) => {
-      const id = uno(ultimos(db, sql`senas`));
+      // Where a sale without connection used more than there was, a payment makes up for that at once.
+      const id = uno(ultimos(db, sql`senas`).filter((sena) => senaDisponible(db, sena) >= 0));
       pagarSena(db, TODAS, id, { medio: medio(uno), importeCentavos: importe(uno) }, AUTOR);
     }),
     conVuelta('cancelar una reserva', 2, ({ db, uno }) => {
