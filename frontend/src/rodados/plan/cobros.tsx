@@ -99,7 +99,7 @@ export function CancelarPlan(props: Props) {
         <Dato fuerte titulo="Tiene que pagar">
           <Dinero centavos={total} moneda={moneda} />
         </Dato>
-        <Dato fuerte titulo={recibida === 'USD' ? 'En dólares' : 'En pesos'}>
+        <Dato fuerte titulo={recibida === 'USD' ? 'En dólares, sin centavos' : 'En pesos'}>
           {aRecibir !== null && aRecibir !== total && <Dinero centavos={aRecibir} moneda={recibida} />}
         </Dato>
       </div>
