@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
+import { dentroDe } from '#shared/formato.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a supplier raises its prices, its notice is kept, and the increase is undone', async () => {
@@ -253,4 +254,23 @@ test('a stock that is typed in the list goes to no size in particular of an arti
   expect((await dueno.get(`/productos/${id}`)).cuerpo.stock).toBe(20);
   await pulsar('F4');
   await dice(pagina.getByRole('dialog', { name: 'Remera' })).toMatch(/L\s+M|M\s+L/);
+});
+
+test('what expired is written off once, and the good ones beside it stay', async () => {
+  const comercio = await comercioConPantallas('petshop');
+  const { dueno } = comercio;
+  const { id, variantes } = (await dueno.post('/productos', { nombre: 'Alimento', stockInicial: 13 })).cuerpo;
+  const lote = { vencimiento: dentroDe(-2), cantidad: 4 };
+  await dueno.post(`/productos/variantes/${variantes[0].id}/lotes`, lote);
+  const { pagina, teclear } = await puestoDe(comercio, dueno, `/productos/${id}`);
+  const ficha = pagina.getByRole('dialog', { name: 'Alimento' });
+  await dice(ficha).toContain('quedarían 4');
+  const darDeBaja = ficha.getByRole('button', { name: 'Dar de baja' });
+  await darDeBaja.click();
+  await pagina.getByLabel('Cuánto sale').waitFor();
+  await teclear('4\n');
+  await dice(ficha).toContain('ya se dieron de baja');
+  expect([await darDeBaja.count(), (await dueno.get(`/productos/${id}`)).cuerpo.stock]).toEqual([0, 13]);
+  await pagina.getByRole('button', { name: 'Deshacer' }).click();
+  await dice(ficha).toContain('quedarían 4');
 });

@@ -120,11 +120,11 @@ export function rutasProductos(db: Base): Router {
     creado(crearDesdeCaja(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),
   );
   r.post('/variantes/:vid/ajuste', editar, (p) => {
-    const { stock, entra, motivo } = campos(p.body);
+    const entrada = campos(p.body);
     const varianteId = idProducto(p.params.vid);
-    return entra === undefined
-      ? ajustarStock(db, varianteId, stock, motivo, usuarioDe(p).id)
-      : sumarAlStock(db, varianteId, entra, motivo, usuarioDe(p).id);
+    return entrada.entra === undefined
+      ? ajustarStock(db, varianteId, entrada.stock, entrada.motivo, usuarioDe(p).id)
+      : sumarAlStock(db, varianteId, entrada, usuarioDe(p).id);
   });
   r.get('/variantes/:vid/afuera', ver, (p) => suyoAfuera(db, idProducto(p.params.vid)));
   r.post('/variantes/:vid/lotes', funcion('vencimientos'), editar, (p) => {

@@ -249,7 +249,9 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   function rompe(): void {
     if (pilas.frente === 0 || !lleva()) return;
     pilas.frente--;
-    anotarLuego(!contadas.frente, sinAnotar, () => sumarAlStock(db, varianteId, -1, 'Rotura', AUTOR));
+    anotarLuego(!contadas.frente, sinAnotar, () =>
+      sumarAlStock(db, varianteId, { entra: -1, motivo: 'Rotura' }, AUTOR),
+    );
   }
 
   return {

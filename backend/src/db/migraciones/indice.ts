@@ -85,6 +85,7 @@ import { m083 } from './m083-cotizacion-de-la-venta.ts';
 import { m084 } from './m084-a-quien-se-compra.ts';
 import { m085 } from './m085-cuenta-con-el-dueno.ts';
 import { m086 } from './m086-lo-que-se-dijo.ts';
+import { m087 } from './m087-lo-que-se-tiro.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -174,4 +175,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m084,
   m085,
   m086,
+  m087,
 ];

@@ -2,7 +2,16 @@ import { redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, estaVacio, idDe, idsDe, listaDe, numeroDe, textoOpcional } from '../nucleo/entrada.ts';
+import {
+  type Campos,
+  campos,
+  estaVacio,
+  idDe,
+  idsDe,
+  listaDe,
+  numeroDe,
+  textoOpcional,
+} from '../nucleo/entrada.ts';
 import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { DICE_MENOS, dondeEstaAhora, type Salida, salidasDeStock, sinEseTalle } from './salidas.ts';
 import {
@@ -23,7 +32,7 @@ import {
   vaciarLotes,
 } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
-import { lotesDeLaVariante } from './vencimientos.ts';
+import { type DadoDeBaja, lotesDeLaVariante, moverEnLote, sacarDeSusLotes } from './vencimientos.ts';
 
 /**
  * Somebody says how many there are of an article: by hand, in a stock count, from a sheet, or as it gets its sizes. The
@@ -74,12 +83,14 @@ export function ajustarStock(
   return { stock: real };
 }
 
-/** So much came in, or went out below zero: nobody says how many there are. */
+/**
+ * So much came in, or went out below zero: nobody says how many there are. With `lotes`, it is written off for the day on
+ * which those expire.
+ */
 export function sumarAlStock(
   db: Base,
   varianteId: number,
-  entra: unknown,
-  motivo: unknown,
+  { entra, motivo, lotes }: Campos,
   autorId: number,
 ): { stock: number } {
   const { unidad } = nombreVariante(db, varianteId);
@@ -92,8 +103,9 @@ export function sumarAlStock(
     if (!llevaSuStock(db, varianteId)) return ajustarStock(db, varianteId, queda, motivo, autorId);
     if (delta === 0) return { stock: habia };
     const causa = aMano(motivo, autorId);
+    const bajas = delta < 0 ? sacarDeSusLotes(db, varianteId, idsDe(lotes), -delta) : [];
     const { movimientoId, stock } = moverStock(db, varianteId, delta, causa);
-    registrarAjuste(db, { varianteId, habia, movimientoId, delta }, causa);
+    registrarAjuste(db, { varianteId, habia, movimientoId, delta, bajas }, causa);
     return { stock };
   });
 }
@@ -111,11 +123,12 @@ interface Ajuste {
   movimientoId?: number;
   delta?: number;
   seguidos?: readonly Seguido[];
+  bajas?: readonly DadoDeBaja[];
 }
 
 function registrarAjuste(
   db: Base,
-  { varianteId, habia, movimientoId = 0, delta = 0, seguidos = [] }: Ajuste,
+  { varianteId, habia, movimientoId = 0, delta = 0, seguidos = [], bajas = [] }: Ajuste,
   { motivo, usuarioId }: Causa,
 ): void {
   const { etiqueta } = nombreVariante(db, varianteId);
@@ -128,7 +141,7 @@ function registrarAjuste(
     descripcion: seguidos.some((s) => s.empezo)
       ? `Empezó a llevar el stock de ${etiqueta}: hay ${hay} (${motivo})`
       : `Ajustó el stock de ${etiqueta}: de ${habia} a ${hay} (${motivo})`,
-    antes: { varianteId, delta, seguidos },
+    antes: { varianteId, delta, seguidos, bajas },
   });
 }
 
@@ -144,7 +157,7 @@ const esLoUltimo = (db: Base, varianteId: number) =>
 
 /** Undone at the instant of the change: what was counted since stays. */
 export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: ocurrio }, quien) => {
-  const { varianteId: id, delta, seguidos } = campos(antes);
+  const { varianteId: id, delta, seguidos, bajas } = campos(antes);
   const varianteId = Number(id);
   const motivo = 'Deshacer ajuste';
   if (entidadId !== null) {
@@ -154,6 +167,8 @@ export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: o
       moverStock(db, varianteId, -Number(delta), causa);
     }
     activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
+    for (const { loteId, cuantos } of listaDe(bajas))
+      moverEnLote(db, { loteId: idDe(loteId), cuantos: -numeroDe(cuantos) });
   }
   if (deshacerSeguidos(db, seguidos, motivo, quien).length > 0) {
     throw cambiadoDespues(`El stock de ${nombreVariante(db, varianteId).etiqueta}`);

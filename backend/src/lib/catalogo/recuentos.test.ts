@@ -133,7 +133,8 @@ function mientrasSeCuenta() {
     recibe: (cantidad: number) =>
       pasar(() => moverStock(db, varianteId, cantidad, causa('compra', `compra:${id}`))),
     ajusta: (hay: number) => pasar(() => ajustarStock(db, varianteId, hay, 'Lo conté', AUTOR)),
-    rompe: (cantidad: number) => pasar(() => sumarAlStock(db, varianteId, -cantidad, 'Rotura', AUTOR)),
+    rompe: (cantidad: number) =>
+      pasar(() => sumarAlStock(db, varianteId, { entra: -cantidad, motivo: 'Rotura' }, AUTOR)),
     hace: (minutos: number) => new Date(Date.now() - minutos * 60_000).toISOString(),
   };
 }

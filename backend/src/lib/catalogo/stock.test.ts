@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
-import { ajustarStock } from './cuantosHay.ts';
+import { ajustarStock, sumarAlStock } from './cuantosHay.ts';
 import { obtenerProducto } from './productos/ficha.ts';
 import { agregarLote, leerStock, moverStock } from './stock.ts';
 
@@ -83,6 +84,28 @@ test('goods with an expiry day come in as a lot, and an undo takes them out', ()
 
   expect(() => agregarLote(db, unica(leche), '2027-02-29', 1, AUTOR)).toThrow('Revisá la fecha');
   expect(() => agregarLote(db, unica(leche), '2027-02-28', '', AUTOR)).toThrow('Escribí cuántas');
+});
+
+test('what is written off as expired leaves its lot, and comes back to it', () => {
+  enElMomento('2027-02-10T15:00:00Z');
+  const db = baseConDueno();
+  const alimento = producto(db, 'Alimento', { stockInicial: 13 });
+  const varianteId = unica(alimento);
+  const [vencido = 0, porVencer = 0] = ['2027-02-08', '2027-02-15'].map(
+    (dia) => agregarLote(db, varianteId, dia, 4, AUTOR).id,
+  );
+  const quedan = () => {
+    const { stock, lotes, proximoVencimiento } = obtenerProducto(db, alimento.id);
+    return [stock, lotes.map((l) => l.queda), proximoVencimiento];
+  };
+  // One had been sold: whoever throws out what expired leaves none.
+  sumarAlStock(db, varianteId, { entra: -3, motivo: 'Vencido', lotes: [vencido] }, AUTOR);
+  expect(quedan()).toEqual([18, [0, 4], '2027-02-15']);
+  const baja = ultimoCambio(db);
+  sumarAlStock(db, varianteId, { entra: -1, motivo: 'Vencido', lotes: [porVencer] }, AUTOR);
+  expect(quedan()).toEqual([17, [0, 3], '2027-02-15']);
+  deshacer(db, baja, AUTOR);
+  expect(quedan()).toEqual([20, [4, 3], '2027-02-08']);
 });
 
 test('running out ends the lots so far and no later one, all within one instant', () => {

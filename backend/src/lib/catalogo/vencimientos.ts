@@ -1,17 +1,20 @@
+import { dentroDe, redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, filas, type Sql, sql } from '../../db/sql.ts';
+import { columna, conjunto, ejecutar, filas, type Sql, sql } from '../../db/sql.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
 import type { Lote } from './stock.ts';
 
 /**
  * What may still be on the shelf of what came in with an expiry day. No sale says which lot it took from, so goods are
  * taken to leave in the order in which they expire: the stock is made of the lots that expire last. Running out ends
- * every lot so far.
+ * every lot so far, and what is written off for its day leaves its own.
  */
 
 export interface LoteQueQueda extends Lote {
   /** Of the `cantidad` that came in. */
   queda: number;
+  /** So many of them were written off. */
+  salieron: number;
 }
 
 /** What expires first comes first. */
@@ -24,7 +27,7 @@ export const lotesDeLaVariante = (db: Base, varianteId: number) => leerLotes(db,
 function leerLotes(db: Base, cuales: Sql): LoteQueQueda[] {
   return filas(
     db,
-    sql`SELECT id, variante_id AS varianteId, vencimiento, cantidad, queda
+    sql`SELECT id, variante_id AS varianteId, vencimiento, cantidad, queda, salieron
         FROM (${conLoQueQueda(cuales)}) ORDER BY vencimiento, id`,
   );
 }
@@ -58,8 +61,8 @@ const lotes = (cuales: Sql) => sql`
     SELECT v.id, v.producto_id, v.stock, (
       SELECT MAX(id) FROM movimientos_stock WHERE variante_id = v.id AND stock_resultante <= 0) AS agotado
     FROM variantes v WHERE ${cuales})
-  SELECT l.id, l.variante_id, l.vencimiento, l.cantidad, v.producto_id, v.stock,
-         IIF(l.desde >= COALESCE(v.agotado, 0), l.cantidad, 0) AS vigente
+  SELECT l.id, l.variante_id, l.vencimiento, l.cantidad, l.salieron, v.producto_id, v.stock,
+         IIF(l.desde >= COALESCE(v.agotado, 0), l.cantidad - l.salieron, 0) AS vigente
   FROM con_agotado v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0`;
 
 const conLoQueQueda = (cuales: Sql) => sql`
@@ -67,3 +70,36 @@ const conLoQueQueda = (cuales: Sql) => sql`
   FROM (${lotes(cuales)})
   WINDOW posteriores AS (
     PARTITION BY variante_id ORDER BY vencimiento DESC, id DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING)`;
+
+/** What went out of a lot, as the log keeps it. */
+export interface DadoDeBaja {
+  loteId: number;
+  cuantos: number;
+}
+
+/**
+ * So many of a variant are written off for their day, out of those lots. Nobody leaves any on the shelf that has expired:
+ * the others were sold.
+ */
+export function sacarDeSusLotes(
+  db: Base,
+  varianteId: number,
+  loteIds: readonly number[],
+  cuantos: number,
+): DadoDeBaja[] {
+  const hoy = dentroDe(0);
+  const suyos = lotesDeLaVariante(db, varianteId).filter((lote) => loteIds.includes(lote.id));
+  let faltan = cuantos;
+  return suyos.map(({ id: loteId, vencimiento, cantidad, salieron }) => {
+    const habia = redondear(cantidad - salieron);
+    const salen = vencimiento < hoy ? habia : Math.min(habia, faltan);
+    faltan = Math.max(0, redondear(faltan - salen));
+    moverEnLote(db, { loteId, cuantos: salen });
+    return { loteId, cuantos: salen };
+  });
+}
+
+/** Below zero they come back. */
+export function moverEnLote(db: Base, { loteId, cuantos }: DadoDeBaja): void {
+  ejecutar(db, sql`UPDATE lotes SET salieron = ROUND(salieron + ${cuantos}, 3) WHERE id = ${loteId}`);
+}

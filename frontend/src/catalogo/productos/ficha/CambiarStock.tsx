@@ -1,7 +1,8 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearDia, redondear } from '#shared/formato.ts';
+import type { LoteQueQueda } from '#servidor/lib/catalogo/vencimientos.ts';
+import { dentroDe, formatearDia, redondear } from '#shared/formato.ts';
 import { afueraDe, type FueraDelEstante, loQueHay } from '#shared/recuentos.ts';
 import { articuloDe, type Variante } from '@/catalogo/articulos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
@@ -21,25 +22,28 @@ interface Props {
   alCerrar(): void;
 }
 
+const VENCIDO = 'Vencido';
+
 /** What is typed is what there is, what came in or what went out: nobody else can say which. */
 const MODOS = {
   hay: { titulo: 'Contar', motivos: ['Lo conté'], campo: 'Cuánto hay', signo: 0 },
   suma: { titulo: 'Sumar', motivos: ['Entró mercadería'], campo: 'Cuánto entra', signo: 1 },
   resta: {
     titulo: 'Restar',
-    motivos: ['Rotura', 'Vencido', 'Faltante', 'Consumo propio'],
+    motivos: ['Rotura', VENCIDO, 'Faltante', 'Consumo propio'],
     campo: 'Cuánto sale',
     signo: -1,
   },
 };
 
-/** With a `motivo`, it starts as something that went out for that reason. */
+/** With a lot, it starts as what is written off for its day. */
 export function AjustarStock({
   producto,
   variante,
-  motivo: dado,
+  vencido,
   alCerrar,
-}: Props & { variante: Variante; motivo?: string }) {
+}: Props & { variante: Variante; vencido?: LoteQueQueda }) {
+  const dado = vencido && `${VENCIDO} (${formatearDia(vencido.vencimiento)})`;
   const [elegido, setElegido] = useState<keyof typeof MODOS | null>(dado ? 'resta' : null);
   const modo = elegido && MODOS[elegido];
   const [cantidad, setCantidad] = useState<number | null>(null);
@@ -62,8 +66,14 @@ export function AjustarStock({
   const ajustar = useAccion(
     async (api) => {
       const ruta = `/productos/variantes/${variante.id}/ajuste`;
-      if (modo?.signo)
-        return api.post<{ stock: number }>(ruta, { entra: (cantidad ?? 0) * modo.signo, motivo });
+      if (modo?.signo) {
+        const vencidos = producto.lotes.filter(
+          (l) => l.varianteId === variante.id && l.vencimiento < dentroDe(0),
+        );
+        const lotes = vencido ? [vencido] : motivo === VENCIDO ? vencidos : [];
+        const entra = (cantidad ?? 0) * modo.signo;
+        return api.post<{ stock: number }>(ruta, { entra, motivo, lotes: lotes.map((l) => l.id) });
+      }
       // Another till may have sold some while this was being typed.
       const { variantes } = await leerFicha(producto.id);
       const { stock: sistema } = variantes.find((v) => v.id === variante.id) ?? variante;

@@ -1,6 +1,7 @@
 import { Badge, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import type { LoteQueQueda } from '#servidor/lib/catalogo/vencimientos.ts';
 import { dentroDe, formatearDia, formatearNumero } from '#shared/formato.ts';
 import { etiquetaVariante, ordenarColores, ordenarTalles } from '#shared/productos.ts';
 import type { Variante } from '@/catalogo/articulos.ts';
@@ -18,7 +19,7 @@ type Props = { producto: FichaProducto };
 export function Existencias({ producto }: Props) {
   const { puede, tiene } = useSesion();
   const edita = puede('productos', 'editar') && producto.activo;
-  const [ajuste, setAjuste] = useState<{ variante: Variante; motivo?: string } | null>(null);
+  const [ajuste, setAjuste] = useState<{ variante: Variante; vencido?: LoteQueQueda } | null>(null);
   const [sumandoLote, setSumandoLote] = useState(false);
   const { variantes, lotes } = producto;
   const unica = variantes.length === 1 ? variantes[0] : undefined;
@@ -52,7 +53,7 @@ export function Existencias({ producto }: Props) {
               key={variante.id}
               producto={producto}
               variante={variante}
-              alDarDeBaja={edita ? (motivo) => setAjuste({ variante, motivo }) : undefined}
+              alDarDeBaja={edita ? (vencido) => setAjuste({ variante, vencido }) : undefined}
             />
           ))}
           <Text size="xs" c="dimmed">
@@ -117,7 +118,7 @@ function Talles({ producto, alElegir }: Props & { alElegir?(variante: Variante):
 
 interface PropsLotes extends Props {
   variante: Variante;
-  alDarDeBaja?(motivo: string): void;
+  alDarDeBaja?(lote: LoteQueQueda): void;
 }
 
 function Lotes({ producto, variante, alDarDeBaja }: PropsLotes) {
@@ -126,19 +127,21 @@ function Lotes({ producto, variante, alDarDeBaja }: PropsLotes) {
     const { texto, color } = decirVencimiento(lote.vencimiento, dentroDe(0));
     const dia = formatearDia(lote.vencimiento);
     const { queda } = lote;
-    const resto = queda > 0 ? `quedarían ${formatearCantidad(queda, producto.unidad)}` : 'ya habrían salido';
+    const seTiro = lote.salieron >= lote.cantidad;
+    const salieron = seTiro ? 'ya se dieron de baja' : 'ya habrían salido';
+    const resto = queda > 0 ? `quedarían ${formatearCantidad(queda, producto.unidad)}` : salieron;
     const entraron = `Entraron ${formatearCantidad(lote.cantidad, producto.unidad)}, ${resto}`;
     return (
       <Group key={lote.id} gap="xs" mih="1.625rem">
         <Text size="sm" flex={1} c={queda > 0 ? undefined : 'dimmed'}>
           {etiquetaVariante(entraron, variante.talle, variante.color)}
         </Text>
-        {alDarDeBaja && color && variante.stock > 0 && (
+        {alDarDeBaja && color && !seTiro && variante.stock > 0 && (
           <Boton
             size="compact-xs"
             variant="subtle"
             aria-label={`Dar de baja lo que vence el ${dia}`}
-            onClick={() => alDarDeBaja(`Vencido (${dia})`)}
+            onClick={() => alDarDeBaja(lote)}
           >
             Dar de baja
           </Boton>
