@@ -1,13 +1,6 @@
 import { type InputHTMLAttributes, type ReactNode, useState } from 'react';
-import {
-  aCentavos,
-  aPesos,
-  conComaDecimal,
-  escribirNumero,
-  leerCifra,
-  normalizarBusqueda,
-  redondear,
-} from '#shared/formato.ts';
+import { aCentavos, aPesos, conComaDecimal, escribirNumero, leerCifra, redondear } from '#shared/formato.ts';
+import { enPalabras } from '#shared/palabras.ts';
 
 type DeEntrada = Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'>;
 
@@ -59,11 +52,11 @@ export function Buscador({ etiqueta, valor, cambiar }: Props<string>) {
   );
 }
 
-/** Prepares a list for searching: every word typed must be somewhere in the text, with or without accents. */
+/** Prepares a list for searching: every word typed must be somewhere in the text, however accents and measures are written. */
 export function buscadorDe<T>(todos: readonly T[], textoDe: (uno: T) => string): (escrito: string) => T[] {
-  const textos = todos.map((uno) => normalizarBusqueda(textoDe(uno)));
+  const textos = todos.map((uno) => enPalabras(textoDe(uno)).join(' '));
   return (escrito) => {
-    const palabras = normalizarBusqueda(escrito).split(' ');
+    const palabras = enPalabras(escrito);
     return todos.filter((_, i) => palabras.every((palabra) => textos[i]?.includes(palabra)));
   };
 }

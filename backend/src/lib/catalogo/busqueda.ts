@@ -125,12 +125,12 @@ const admiteError = (palabra: string) => palabra.length >= 4;
 function agregarParecidos(db: Base, buscadas: readonly string[], limite: number, ids: Set<number>): void {
   const { palabras, productos } = vocabularioDe(db);
   // Each word of the catalogue is compared once, however many products have it.
-  const parecidas = buscadas.map((buscada) =>
-    [...palabras.keys()].map((palabra) => seParece(buscada, palabra)),
-  );
-  const parecidos = [...productos.values()].filter((suyo) =>
-    parecidas.every((vale) => suyo.palabras.some((i) => vale[i])),
-  );
+  const todas = [...palabras.keys()];
+  const parecidas = buscadas.map((buscada) => todas.map((palabra) => seParece(buscada, palabra)));
+  const parecidos: Indexado[] = [];
+  for (const suyo of productos.values()) {
+    if (parecidas.every((vale) => suyo.palabras.some((i) => vale[i]))) parecidos.push(suyo);
+  }
   for (const id of masCercaPrimero(buscadas, parecidos)) {
     if (ids.size >= limite) return;
     ids.add(id);
