@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { producto, unica } from '#pruebas/catalogo.ts';
 import { mayorista } from '#pruebas/distribucion.ts';
 import { guardarInforme } from '#servidor/lib/distribucion/reparto/rendicion.ts';
+import { interceptar } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('by keyboard: an order over the limit, a shortage, and a route with a full, a partial and a closed stop', async () => {
@@ -147,6 +148,11 @@ test('an order under another customer stays with whoever took it, and asks for w
   await expect.poll(() => pagina.getByRole('dialog').count()).toBe(1);
   expect(pedido(1)).toMatchObject({ cliente: 'BAR SUR', preventista: 'CARO SOSA' });
 
+  // Nor before it knows what to ask.
+  await interceptar(pagina, '**/api/pedidos/armado*', async (ruta) => {
+    await pulsar('Control+Enter');
+    await ruta.continue();
+  });
   await pulsar('p');
   await dice(dialogo).toContain('No alcanza el stock: decí cuánto se preparó en 1 renglón');
   await dice(dialogo).toContain('pidió 26 kg · hay 20');

@@ -52,7 +52,12 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
       subtitulo="Si faltó algo, buscalo y escribí cuánto se preparó. Lo demás va completo."
       ancho={42}
       alCerrar={alCerrar}
-      enviar={{ texto: 'Marcar preparado', ...preparar }}
+      enviar={{
+        texto: 'Marcar preparado',
+        ...preparar,
+        esperando: consulta.isLoading,
+        deshabilitado: !consulta.data,
+      }}
       pie={
         consulta.data && (
           <Text size="sm" mr="auto" c={sinDecir || conFaltas ? 'orange' : 'dimmed'} role="status">
