@@ -164,6 +164,26 @@ test('a wash paid on entry stays until it is handed over, and no undo puts a car
   expect(await rechazo(() => deshacer(cancelacion))).toBe('El AB 123 CD ya está en la fila.');
 });
 
+test('a wash that was loaded in a hurry, or that somebody else was paid for, is offered and covered', async () => {
+  const { dueno, lavado, entrar, etapa, venderAbonos, abonos } = await lavadero();
+  const moto = await bien(
+    dueno.post('/productos/desde-caja', { nombre: 'Lavado de moto', precioCentavos: 800 }),
+  );
+  await bien(
+    dueno.post('/compras', {
+      renglones: [{ varianteId: lavado.varianteId, cantidad: 1, costoCentavos: 700 }],
+    }),
+  );
+  const ofrecidos = await bien(dueno.get('/lavadero/servicios'));
+  expect(ofrecidos.map((s: { nombre: string }) => s.nombre)).toEqual(['Lavado', 'Lavado de moto']);
+
+  await venderAbonos();
+  const [{ id: abonoId }] = await abonos();
+  const servicios = [lavado.varianteId, moto.variantes[0].id].map((varianteId) => ({ varianteId, abonoId }));
+  const { id } = await bien(entrar({ servicios }));
+  expect(await bien(etapa(id, 'listo'))).toMatchObject({ conAbono: true, totalCentavos: 0 });
+});
+
 test('a quote that was moved into the queue and paid does not go back to being a quote', async () => {
   const { db, entrar, etapa, cobrar, anular, configurar, deshacer, rechazo } = await lavadero();
   await bien(configurar({ cobro: 'entrar' }));

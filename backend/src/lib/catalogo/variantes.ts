@@ -113,10 +113,14 @@ export function esMercaderia(db: Base, varianteId: number): boolean {
   return dato(db, mercaderia) !== undefined;
 }
 
-/** A job, whose sale hands nothing over: no goods, by themselves or in a kit or a pack, and no washes. */
+/**
+ * What may be sold as a job: no goods that keep stock, by themselves or in a kit or a pack, and no washes. One that was
+ * loaded in a hurry may be one, and so is what somebody else was paid for.
+ */
 export function esServicio(db: Base, varianteId: number): boolean {
   const servicio = sql`SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
-    WHERE v.id = ${varianteId} AND NOT ${ES_MERCADERIA} AND p.es_kit = 0 AND COALESCE(p.abono_lavados, 0) = 0`;
+    WHERE v.id = ${varianteId} AND p.controla_stock = 0 AND p.es_kit = 0 AND p.pack_variante_id IS NULL
+      AND COALESCE(p.abono_lavados, 0) = 0`;
   return dato(db, servicio) !== undefined;
 }
 

@@ -3,7 +3,6 @@ import type { Base } from '../../db/conexion.ts';
 import { alfabetico, filas, sql, transaccion } from '../../db/sql.ts';
 import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
 import { crearProducto } from '../catalogo/productos/guardar.ts';
-import { ES_MERCADERIA } from '../catalogo/variantes.ts';
 import { type Campos, leerImporte, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 
@@ -20,7 +19,7 @@ export const MANO_DE_OBRA = 'Mano de obra';
 /** A groomer offers those of one category; a workshop, all its jobs. */
 export function serviciosPeluqueria(db: Base, funciones: ReadonlySet<Funcion>): ServicioOfrecido[] {
   const cuales = esDeTaller(funciones)
-    ? sql`NOT ${ES_MERCADERIA} AND p.nombre <> ${MANO_DE_OBRA} AND COALESCE(p.abono_lavados, 0) = 0`
+    ? sql`p.controla_stock = 0 AND p.nombre <> ${MANO_DE_OBRA} AND COALESCE(p.abono_lavados, 0) = 0`
     : sql`p.categoria_id IN (SELECT id FROM categorias WHERE activo = 1 AND normalizar(nombre) = 'peluqueria')`;
   return filas(
     db,

@@ -9,7 +9,7 @@ import {
 } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { alfabetico, columna, filas, lista, type Sql, sql } from '../../../db/sql.ts';
-import { ES_MERCADERIA, PRECIO } from '../../catalogo/variantes.ts';
+import { PRECIO } from '../../catalogo/variantes.ts';
 import { leerAjuste } from '../../nucleo/ajustes.ts';
 import { noEncontrado } from '../../nucleo/errores.ts';
 import { type PreciosTamano, preciosPorTamano } from '../estetica.ts';
@@ -100,7 +100,7 @@ export function serviciosLavadero(db: Base): ServicioLavadero[] {
         LEFT JOIN categorias c ON c.id = p.categoria_id
         LEFT JOIN (SELECT i.variante_id, COUNT(*) AS veces ${renglonesDesde(90)} GROUP BY i.variante_id) u
           ON u.variante_id = v.id
-        WHERE p.activo = 1 AND NOT ${ES_MERCADERIA} AND COALESCE(p.abono_lavados, 0) = 0
+        WHERE p.activo = 1 AND p.controla_stock = 0 AND COALESCE(p.abono_lavados, 0) = 0
         ORDER BY 6 DESC, ${alfabetico(sql`p.nombre`)} LIMIT 60`,
   );
   const precios = preciosPorTamano(

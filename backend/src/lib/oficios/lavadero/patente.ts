@@ -3,7 +3,6 @@ import type { Base } from '../../../db/conexion.ts';
 import { dato, ejecutar, sql } from '../../../db/sql.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { type Abono, listarAbonos } from '../abonos.ts';
-import { TIPO } from '../ordenes/ficha.ts';
 import { ordenDelVehiculo, type Vehiculo, vehiculoConPatente } from '../vehiculos.ts';
 import { leerConfigLavadero } from './config.ts';
 import { EN_FILA, esDePaso } from './fila.ts';
@@ -72,8 +71,8 @@ export function fidelidadDe(db: Base, vehiculoId: number): Fidelidad | null {
       sql`SELECT COUNT(*) FROM (
             SELECT 1 ${suyos} AND o.lavado_gratis = 0 AND o.venta_id IS NOT NULL AND o.creado > ${ultimoGratis}
               AND EXISTS (SELECT 1 FROM orden_items i INDEXED BY ix_orden_items_orden
-                          WHERE i.orden_id = o.id AND i.activo = 1 AND i.abono_id IS NULL
-                            AND i.precio_centavos > 0 AND ${TIPO} = 'trabajo')
+                          WHERE i.orden_id = o.id AND i.activo = 1 AND i.tipo = 'trabajo' AND i.abono_id IS NULL
+                            AND i.precio_centavos > 0)
             LIMIT ${cada})`,
     ) ?? 0;
   const gratisEnFila = dato(db, sql`SELECT 1 ${suyos} AND o.lavado_gratis = 1 AND ${EN_FILA}`) !== undefined;
@@ -108,7 +107,7 @@ function ultimoServicio(db: Base, vehiculoId: number): number | null {
       db,
       sql`SELECT v.producto_id FROM ordenes_trabajo o JOIN orden_items i ON i.orden_id = o.id
           JOIN variantes v ON v.id = i.variante_id
-          WHERE o.vehiculo_id = ${vehiculoId} AND o.activo = 1 AND i.activo = 1 AND ${TIPO} = 'trabajo'
+          WHERE o.vehiculo_id = ${vehiculoId} AND o.activo = 1 AND i.activo = 1 AND i.tipo = 'trabajo'
           ORDER BY o.creado DESC, o.id DESC, i.orden LIMIT 1`,
     ) ?? null
   );
