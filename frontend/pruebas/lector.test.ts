@@ -117,6 +117,7 @@ test('where nobody listens to the reader, a code is only text: it is no PIN, and
 
 test('an article of the scale is entered once, and then every label of it sells its weight', async () => {
   const comercio = await comercioConPantallas('supermercado');
+  await cargar(comercio.dueno, 'Arroz', 900, '123');
   const cajero = await comercio.empleado({ ventas: 'editar' });
   const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
   const { listo, total, dialogo } = mirarMostrador(pagina);
