@@ -122,14 +122,14 @@ test('by keyboard: an order over the limit, a shortage, and a route with a full,
 test('an order under another customer stays with whoever took it, and asks for what the stock lacks', async () => {
   const comercio = await comercioConPantallas('distribuidora');
   const { db, dueno } = comercio;
-  const { cerveza, queso, pedir, pedido } = mayorista(db);
+  const { pack, queso, pedir, pedido } = mayorista(db);
   await dueno.post('/clientes', { nombre: 'Bar Sur' });
   const caro = (await dueno.post('/usuarios', { nombre: 'Caro Sosa', pin: '4455', permisos: {} })).cuerpo.id;
   const yerba = unica(producto(db, 'Yerba', { precioCentavos: 2000 }));
   pedir({
     preventistaId: caro,
     items: [
-      { varianteId: cerveza, cantidad: 10 },
+      { varianteId: pack, cantidad: 9 },
       { varianteId: queso, cantidad: 26 },
       { varianteId: yerba, cantidad: 5 },
     ],
@@ -154,20 +154,20 @@ test('an order under another customer stays with whoever took it, and asks for w
     await ruta.continue();
   });
   await pulsar('p');
-  await dice(dialogo).toContain('No alcanza el stock: decí cuánto se preparó en 1 renglón');
-  await dice(dialogo).toContain('pidió 26 kg · hay 20');
+  await dice(dialogo).toContain('No alcanza el stock: decí cuánto se preparó en 2 renglones');
+  await dice(dialogo).toMatch(/hay 8 bultos \(100 u\.\)[\s\S]*pidió 26 kg · hay 20 kg/);
   // It asks before it takes a whole order for found.
   await pulsar('Control+Enter');
   expect(pedido(1).estado).toBe('armar');
   // What is looked for comes before what is asked.
   await pagina.getByLabel('Buscar lo que faltó').focus();
-  await teclear('cerveza\n8\n');
+  await teclear('yerba\n4\n');
   await pulsar('Enter');
-  await teclear('20');
-  await dice(dialogo).toContain('Faltó algo en 2 renglones');
+  await teclear('8\n20');
+  await dice(dialogo).toContain('Faltó algo en 3 renglones');
   await pulsar('Enter', 'Enter');
   await expect.poll(() => pedido(1).estado).toBe('preparado');
-  expect(pedido(1).totalCentavos).toBe(118_000);
+  expect(pedido(1).totalCentavos).toBe(196_000);
 });
 
 test("what a driver delivered after all, once its stop's till was closed, is delivered and charged once", async () => {

@@ -4,7 +4,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import type { ParaArmar } from '#servidor/lib/distribucion/pedidos/preparar.ts';
-import { formatearNumero, juntar } from '#shared/formato.ts';
+import { juntar } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { api } from '@/nucleo/api/cliente.ts';
 import { coincide } from '@/nucleo/componentes/Barra.tsx';
@@ -14,6 +14,7 @@ import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
 import { decir } from '@/nucleo/sesion/sesion.ts';
 import { pasarDeCampo } from '@/nucleo/teclado/campos.ts';
 import { type Cantidades, Partes } from '@/ventas/papeles/Partes.tsx';
+import { decirUnidades } from './libre.tsx';
 
 const A_LA_VISTA = 80;
 
@@ -142,7 +143,7 @@ async function leerRenglones(ids: readonly number[]) {
         detalle: juntar(
           de,
           `pidió ${formatearCantidad(cantidad, unidad)}`,
-          soloHay !== null && `hay ${formatearNumero(soloHay)}`,
+          soloHay !== null && `hay ${decirUnidades(soloHay, { unidad, bulto })}`,
         ),
         maximo: cantidad,
         siNo: soloHay === null ? cantidad : null,

@@ -2,6 +2,7 @@ import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { Pedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { formatearNumero, redondear } from '#shared/formato.ts';
+import type { Unidad } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
@@ -18,6 +19,17 @@ const baseDe = (r: Pide) => r.bulto?.varianteId ?? r.varianteId;
 const unidadesDe = (renglones: readonly Pide[], base: number) =>
   sumarPor(renglones, (r) => (baseDe(r) === base ? (r.cantidad ?? 0) * (r.bulto?.cantidad ?? 1) : 0));
 
+interface Medida {
+  unidad: Unidad;
+  bulto?: { cantidad: number } | null;
+}
+
+/** Units of the stock, in the packs that a line asks for. */
+export const decirUnidades = (cuantas: number, { unidad, bulto }: Medida) =>
+  bulto
+    ? `${formatearCuantos(Math.floor(cuantas / bulto.cantidad), 'bulto')} (${formatearNumero(cuantas)} u.)`
+    : formatearCantidad(cuantas, unidad);
+
 /** What each line says of the stock that no other order has committed. `pedido` is the one being changed. */
 export function useStockLibre(
   renglones: readonly Renglon[],
@@ -30,21 +42,17 @@ export function useStockLibre(
     { conservar: true },
   ).data;
   return (renglon) => {
-    const { bulto, unidad } = renglon;
-    const stock = bulto?.stock ?? renglon.stock;
+    const stock = renglon.bulto?.stock ?? renglon.stock;
     if (stock === undefined || !comprometido) return null;
     const base = baseDe(renglon);
     const libre = Math.max(
       0,
       redondear(stock - (comprometido[base] ?? 0) + unidadesDe(pedido?.items ?? [], base)),
     );
-    const cuanto = bulto
-      ? `${formatearCuantos(Math.floor(libre / bulto.cantidad), 'bulto')} (${formatearNumero(libre)} u.)`
-      : formatearCantidad(libre, unidad);
     const falta = redondear(unidadesDe(renglones, base)) > libre;
     return (
       <Text span inherit c={falta ? 'orange' : undefined}>
-        {falta ? 'No alcanza. ' : ''}Libre: {cuanto}
+        {falta ? 'No alcanza. ' : ''}Libre: {decirUnidades(libre, renglon)}
       </Text>
     );
   };
