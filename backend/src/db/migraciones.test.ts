@@ -145,6 +145,43 @@ test('an older ledger keeps its losses, and an undo still finds them', () => {
   ]);
 });
 
+test('what was said of a stock in an earlier version still stands, less what was taken back', () => {
+  correrMigraciones(db, null, hasta('085'));
+  db.exec(`
+    INSERT INTO productos (id, nombre, creado, actualizado) VALUES (1, 'Cable', '', '');
+    INSERT INTO variantes (id, producto_id, creado, actualizado) VALUES (1, 1, '', ''), (2, 1, '', '');
+    INSERT INTO recuentos (id, nombre, estado, creado, cerrado) VALUES
+      (1, 'Todo', 'aplicado', '2026-01-05', '2026-01-07'), (2, 'Otro', 'abierto', '2026-01-08', NULL);
+    INSERT INTO recuento_items (recuento_id, variante_id, contado, actualizado, empezado) VALUES
+      (1, 1, 4, '', '2026-01-06'), (2, 1, 4, '', '2026-01-09');
+    INSERT INTO movimientos_stock
+      (id, tipo, cantidad, stock_resultante, motivo, referencia, variante_id, fecha, ocurrio) VALUES
+      (1, 'inicial', 9, 9, 'Stock inicial', NULL, 1, '2026-01-01', NULL),
+      (2, 'compra', 9, 18, 'Compra', 'compra:1', 1, '2026-01-02', NULL),
+      (3, 'ajuste', -8, 10, 'Lo conté', NULL, 1, '2026-01-03', NULL),
+      (4, 'ajuste', -5, 5, 'Mal contado', NULL, 1, '2026-01-04', NULL),
+      (5, 'ajuste', 5, 10, 'Deshacer ajuste', 'ajuste:4', 1, '2026-01-04', '2026-01-04'),
+      (6, 'recuento', -6, 4, 'Recuento: Todo', 'recuento:1', 1, '2026-01-07', NULL),
+      (7, 'recuento', -2, 0, 'Recuento: Todo', 'recuento:1', 2, '2026-01-07', NULL),
+      (8, 'ajuste', 3, 7, 'Importación de a.xlsx', 'importacion:1', 1, '2026-01-08', NULL);
+    INSERT INTO auditoria (id, accion, entidad, entidad_id, deshecha_por, fecha, descripcion) VALUES
+      (1, 'modificar', 'ajuste_stock', 3, NULL, '', ''), (3, 'deshacer', 'ajuste_stock', 4, NULL, '', ''),
+      (2, 'modificar', 'ajuste_stock', 4, 3, '', '')`);
+  correrMigraciones(db);
+  expect(
+    filas(
+      db,
+      sql`SELECT concat_ws(' ', variante_id, instante, tipo, referencia, visto) AS d FROM dichos ORDER BY id`,
+    ),
+  ).toEqual([
+    { d: '1 2026-01-01 inicial ajuste:1 1' },
+    { d: '1 2026-01-03 ajuste ajuste:3 1' },
+    { d: '1 2026-01-06 recuento recuento:1 1' },
+    { d: '2 2026-01-07 recuento recuento:1 0' },
+    { d: '1 2026-01-08 ajuste importacion:1 1' },
+  ]);
+});
+
 test('a pack that stayed behind costs what its units do since they were bought, and so does a box of them', () => {
   correrMigraciones(db, null, hasta('055'));
   db.exec(`
