@@ -1,4 +1,3 @@
-import { haceDias } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, filas, sql } from '../../db/sql.ts';
 import { crearRespiro } from '../nucleo/respiro.ts';
@@ -48,32 +47,6 @@ async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readon
     ultimo = tanda.length < POR_TANDA ? undefined : tanda.at(-1)?.varianteId;
     await respirar();
   }
-}
-
-const DIAS_SIN_CARGAR = 7;
-
-interface ContadoHacePoco {
-  recuentoId: number;
-  recuento: string;
-  varianteId: number;
-  /** How many too many there were; all of them, where nobody had kept its stock until then. */
-  sobraron: number;
-  /** When somebody began to count it. */
-  contado: string;
-}
-
-/** By last week's counts, in the order of time: a delivery may have been on the shelf before anybody entered it. */
-export function contadoHacePoco(db: Base, varianteIds: readonly number[]): ContadoHacePoco[] {
-  return filas(
-    db,
-    sql`SELECT r.id AS recuentoId, r.nombre AS recuento, i.variante_id AS varianteId, i.empezado AS contado, (
-               SELECT ROUND(TOTAL(cantidad), 3) FROM movimientos_stock
-               WHERE variante_id = i.variante_id AND fecha >= r.creado AND referencia = 'recuento:' || r.id) AS sobraron
-        FROM recuentos r
-        CROSS JOIN recuento_items i ON i.recuento_id = r.id AND i.variante_id IN ${conjunto(varianteIds)}
-        WHERE r.estado = 'aplicado' AND r.cerrado >= ${haceDias(DIAS_SIN_CARGAR)}
-        ORDER BY contado`,
-  );
 }
 
 export interface DiferenciaMensual {

@@ -76,6 +76,15 @@ test('goods that a count found on the shelf are there once, and are asked about 
   expect([stock(), pregunta(2)]).toEqual([21, []]);
 });
 
+test('goods that somebody counted by hand are there once too', () => {
+  const { db, stock, pregunta, recibe } = local(9);
+  unMinutoDespues();
+  ajustarStock(db, 1, 33, 'Lo conté', AUTOR);
+  expect(pregunta(2)).toEqual([['Yerba', 24]]);
+  recibe(2, { yaContadasEn: 0 });
+  expect([stock(), pregunta(2)]).toEqual([33, []]);
+});
+
 test('what arrives after a count comes on top, and what was missing stays missing when it is entered anew', () => {
   const primero = local(0);
   primero.cuenta(30);

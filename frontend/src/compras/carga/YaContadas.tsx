@@ -10,7 +10,7 @@ interface Props {
   alCerrar(): void;
 }
 
-/** A stock count may have found the goods before their purchase was entered: only people know that they are the same. */
+/** Somebody may have found the goods before their purchase was entered: only people know that they are the same. */
 export function YaContadas({ contadas, alDecir, enviar, alCerrar }: Props) {
   const { recuento, contado, sobraron } = contadas;
   const cuales = sobraron.map((s) => `${s.nombre} (${formatearCantidad(s.cantidad, s.unidad)})`);
@@ -27,7 +27,8 @@ export function YaContadas({ contadas, alDecir, enviar, alCerrar }: Props) {
       }}
     >
       <Text size="sm">
-        El control de stock «{recuento}» ({cuando(contado)}) encontró de más: {enumerarAlgunas(cuales)}.
+        {recuento ? `El control de stock «${recuento}»` : 'Quien corrigió el stock'} ({cuando(contado)})
+        encontró de más: {enumerarAlgunas(cuales)}.
       </Text>
       <Text size="sm">Si ya estaba en el local, no se suma otra vez.</Text>
     </Dialogo>
