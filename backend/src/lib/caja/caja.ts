@@ -342,7 +342,7 @@ function yaCerrada(db: Base, id: number, datos: Campos, autorId: number): Resume
   throw new ErrorUsuario('Esa caja ya se cerró.', 'Está entre los últimos cierres.');
 }
 
-/** Of a register that was removed with its shift open: the cash in its drawer still has to be counted. */
+/** Of a register that was removed with its shift open: the cash in its drawer still has to be counted, and none stays. */
 export function cerrarCajaQuitada(db: Base, id: number, datos: Campos, autorId: number): ResumenCaja {
   const puesto = dato<number>(
     db,
@@ -350,7 +350,7 @@ export function cerrarCajaQuitada(db: Base, id: number, datos: Campos, autorId: 
         WHERE c.id = ${id} AND c.cerrada IS NULL AND p.activo = 0`,
   );
   if (puesto === undefined) throw new ErrorUsuario('Esa caja ya está cerrada, o se cierra desde su PC.');
-  return cerrarCaja(db, datos, autorId, puesto);
+  return cerrarCaja(db, { ...datos, dejadoCentavos: 0 }, autorId, puesto);
 }
 
 /** `detalle` is null when only the total was typed. */

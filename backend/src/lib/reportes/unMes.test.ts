@@ -9,7 +9,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { NOMBRE_MEDIO } from '#shared/ventas.ts';
 import { ejecutar, sql } from '../../db/sql.ts';
 import type { HojaXlsx } from '../archivos/planilla/index.ts';
-import { cerrarCaja, movimientoCaja } from '../caja/caja.ts';
+import { abrirCaja, cerrarCaja, movimientoCaja } from '../caja/caja.ts';
 import { guardarMediosPago } from '../caja/medios.ts';
 import { resumenCaja } from '../caja/resumenCaja.ts';
 import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
@@ -379,6 +379,20 @@ test('what came back for a voucher and what a closing took out are in every sum'
   ]);
   expect(libro['Gastos y retiros']?.at(-1)).toBe('2026-03-20T13:00:00.000Z|Retiro|Cierre de caja|4700|ANA');
   expect(libro.Resumen).toContain('Retiros de la caja|4900');
+});
+
+test('what nobody said that was left at a closing is what the next shift began with', async () => {
+  const { db, el } = await marzo();
+  const retiros = async () =>
+    leer((await archivoContador(db, '2026-03')).hojas)['Gastos y retiros']?.filter((f) =>
+      f.includes('Cierre'),
+    );
+  el('03-20T10:00');
+  cerrarCaja(db, { contadoCentavos: 500_000 }, AUTOR);
+  expect(await retiros()).toEqual([]);
+  el('03-21T10:00');
+  abrirCaja(db, { inicialCentavos: 20_000 }, AUTOR);
+  expect(await retiros()).toEqual(['2026-03-20T13:00:00.000Z|Retiro|Cierre de caja|4800|ANA']);
 });
 
 test('a month without anything says so on each of the accountant’s sheets', async () => {

@@ -173,7 +173,10 @@ const NOMBRE_TIPO: Readonly<Record<string, string>> = {
   ingreso: 'Ingreso',
 };
 
-/** Dollars are listed, and added to nothing. What isn't left in the drawer at a closing is taken out too. */
+/**
+ * Dollars are listed, and added to nothing. What isn't left in the drawer at a closing is taken out too: where nobody said
+ * how much was, the next shift began with it.
+ */
 export function movimientosDeCaja(db: Base, mes: PeriodoMes): Seccion {
   const aMano = filas<Movimiento>(
     db,
@@ -184,9 +187,11 @@ export function movimientosDeCaja(db: Base, mes: PeriodoMes): Seccion {
   const alCerrar = filas<Movimiento>(
     db,
     sql`SELECT c.cerrada AS fecha, 'retiro' AS tipo, 'Cierre de caja' AS motivo, 1 AS enPesos,
-               c.contado_centavos - c.dejado_centavos AS centavos, u.nombre AS usuario
+               c.contado_centavos - COALESCE(c.dejado_centavos, (
+                 SELECT inicial_centavos FROM cajas
+                 WHERE puesto_id IS c.puesto_id AND id > c.id ORDER BY id LIMIT 1)) AS centavos, u.nombre AS usuario
         FROM cajas c LEFT JOIN usuarios u ON u.id = c.usuario_cierre
-        WHERE ${entre(sql`c.cerrada`, mes)} AND c.contado_centavos > c.dejado_centavos`,
+        WHERE ${entre(sql`c.cerrada`, mes)} AND centavos > 0`,
   );
   const movimientos = [...aMano, ...alCerrar].sort((a, b) => a.fecha.localeCompare(b.fecha));
   const suma = (tipo: string) =>
