@@ -261,7 +261,10 @@ export const RODADOS: Ala = {
         ),
     },
     conVuelta('pagarle al dueño de una unidad', 1, (t) => {
-      const id = unidad(t, sql`consig_comision_tipo IS NOT NULL AND estado IN ('vendida', 'entregada')`);
+      const id = unidad(
+        t,
+        sql`consig_comision_tipo IS NOT NULL AND estado IN ('vendida', 'entregada', 'devuelta')`,
+      );
       pagarLiquidacion(t.db, id, { medio: t.uno(['efectivo', 'transferencia']), aunqueFalte: true }, AUTOR);
     }),
     conVuelta('cobrarle al dueño lo que se le pagó', 1, (t) => {

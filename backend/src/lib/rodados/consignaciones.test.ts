@@ -239,6 +239,14 @@ test('what the owner of a unit owes is said and collected: of one that went back
   await deshacer(cobrada);
   expect([await porArreglar(), (await leer('/caja')).movimientos]).toEqual([[1], []]);
   bien(await dueno.post(LIQUIDACION, { medio: 'transferencia' }));
+  expect(rechazo(await dueno.post(`${LIQUIDACION}/devolver`))).toBe(
+    '400 El dueño no cobró nada por esa unidad.',
+  );
+  // They paid for what wasn't theirs.
+  const ajeno = await dueno.post('/unidades/1/gastos/1/quitar');
+  expect([await porArreglar(), (await leer(LIQUIDACION)).netoCentavos]).toEqual([[1], 16_000]);
+  await deshacer(ajeno);
+  expect(await porArreglar()).toEqual([]);
 
   // It comes back, and is sold: what they paid for is theirs.
   bien(await dueno.post('/unidades/1/estado', { estado: 'disponible' }));

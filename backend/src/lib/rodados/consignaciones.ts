@@ -223,7 +223,9 @@ export function devolverLiquidacion(db: Base, id: number, datos: Campos, autorId
   return transaccion(db, () => {
     const consignada = unidadConsignada(db, id);
     const pagadas = filasPagadas(db, id);
-    if (pagadas.length === 0) throw new ErrorUsuario('El dueño no cobró nada por esa unidad.');
+    if (sumarPor(pagadas, (p) => p.neto_centavos) <= 0) {
+      throw new ErrorUsuario('El dueño no cobró nada por esa unidad.');
+    }
     const unidad = nombreUnidad(consignada);
     const deCaja = datos.medio !== 'transferencia';
     const movimientos = deCaja

@@ -85,7 +85,7 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
       </>
     );
   }
-  if (operacionId === null && gastos.length === 0)
+  if (operacionId === null && gastos.length === 0 && cuenta.netoCentavos === 0)
     return <Nota>No quedó nada por arreglar con el dueño.</Nota>;
 
   const debe =

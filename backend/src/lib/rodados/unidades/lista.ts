@@ -44,16 +44,16 @@ export const AL_DIA = sql`
        AND g.activo <> (g.id IN (SELECT value FROM json_each(l.gasto_ids)))))`;
 
 /**
- * Whether `u` is a consigned unit that was sold, or went back with expenses of its owner's, and something is still to be
- * settled with them.
+ * Whether `u` is a consigned unit that was sold or went back, and something is still to be settled with its owner. Of one
+ * that went back without expenses of theirs nothing ever was.
  */
 export const SIN_LIQUIDAR = sql`
-  u.origen = 'consignacion'
-  AND (u.estado IN ('vendida', 'entregada') OR (u.estado = 'devuelta' AND EXISTS (
-    SELECT 1 FROM unidad_gastos WHERE unidad_id = u.id AND descuenta_dueno = 1 AND activo = 1)))
-  AND COALESCE((
+  u.origen = 'consignacion' AND u.estado IN ('vendida', 'entregada', 'devuelta')
+  AND NOT COALESCE((
     SELECT ${AL_DIA} FROM consignacion_liquidaciones l
-    WHERE l.unidad_id = u.id AND l.operacion_id IS ${SU_OPERACION} AND l.activo = 1 ORDER BY l.id DESC LIMIT 1), 0) = 0`;
+    WHERE l.unidad_id = u.id AND l.operacion_id IS ${SU_OPERACION} AND l.activo = 1 ORDER BY l.id DESC LIMIT 1),
+    u.estado = 'devuelta' AND NOT EXISTS (
+      SELECT 1 FROM unidad_gastos WHERE unidad_id = u.id AND descuenta_dueno = 1 AND activo = 1))`;
 
 const POR_ESTADO = {
   stock: sql`u.estado IN (${lista(ESTADOS_EN_STOCK)})`,
