@@ -1,7 +1,7 @@
 import { saldoDeCuota, saldosAcumulados } from '#shared/financiacion.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { formatearMoneda, loQueSePide, nombreUnidad, textoCuotas } from '#shared/rodados.ts';
+import { convertirSiSePuede, formatearMoneda, nombreUnidad, textoCuotas } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { actualizar, dato, fila, filas, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
@@ -90,7 +90,7 @@ export function cobrarCuotas(
   });
 }
 
-/** The same `datos`; without an amount, what it takes. The interest that isn't due yet is waived. */
+/** The same `datos`; without an amount, exactly what it takes. The interest that isn't due yet is waived. */
 export function cancelarPlan(
   db: Base,
   id: number,
@@ -106,7 +106,7 @@ export function cancelarPlan(
     const total = monto + mora;
     const recibida = monedaPermitida(funciones, datos.moneda);
     // Without a usable quote any amount will do: the payment is refused for the quote.
-    const justo = loQueSePide(total, plan.moneda, recibida, numeroDe(datos.cotizacion)) || total;
+    const justo = convertirSiSePuede(total, plan.moneda, recibida, numeroDe(datos.cotizacion)) || total;
     const pago = validarPago(
       db,
       funciones,
