@@ -130,6 +130,15 @@ test('what is sold out of a bag or a pack costs its part from the purchase on, a
   expect(todos.map((a) => a.precios())).toEqual(antes);
 });
 
+test('nothing follows a cost that was never known, but for a purchase that was undone', () => {
+  const { db, articulo, recibir, deshacer } = tiendaQueCompra();
+  const lata = articulo('Lata', { costoCentavos: 0 });
+  articulo('Picada', { kit: [{ varianteId: lata.varianteId, cantidad: 2 }] });
+  deshacer(recibir([lata.renglon(1, 700)]).cambioId);
+  const revisados = preciosARevisar(db, [lata.renglon(1, 780)]);
+  expect(revisados.map((p) => p.precioSugeridoCentavos - p.precioActualCentavos)).toEqual([0, 0]);
+});
+
 test('whatever is made of the units that come loose is reviewed with them, and sells at their cost', () => {
   const { db, articulo, recibir, deshacer } = tiendaQueCompra();
   const lata = articulo('Lata', { costoCentavos: 0, precioCentavos: 150_000 });

@@ -146,6 +146,15 @@ test('what is sold loose follows the cost of its bag, unless it was given anothe
   expect(sueltos()).toEqual([1_500, 2_000]);
 });
 
+test('what is sold loose still follows its bag after both were raised', () => {
+  const db = baseConDueno();
+  const bolsa = producto(db, 'Bolsa', { costoCentavos: 700_000 });
+  producto(db, 'Suelto', { unidad: 'kg', sueltoDeVarianteId: unica(bolsa), sueltoCantidad: 15 });
+  for (const productos of [undefined, [bolsa.id]])
+    aumentoMasivo(db, { porcentaje: 10, productos, incluirCosto: true }, AUTOR, true);
+  expect(precios(db)).toEqual({ Bolsa: [847_000, 0], Suelto: [56_467, 0] });
+});
+
 test('what is made of the chosen ones gets dearer with them, and keeps its profit', () => {
   const db = baseConDueno();
   const bolsa = producto(db, 'Bolsa', { costoCentavos: 3_000_000, precioCentavos: 4_500_000 });

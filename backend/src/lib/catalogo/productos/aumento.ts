@@ -126,7 +126,7 @@ function costosCon(db: Base, elegidos: readonly Producto[], porcentaje: number):
     id,
     dinero(precioConPorcentaje(costo, porcentaje), `el precio de compra de ${nombre}`),
   ]);
-  return conLosQueSiguen(db, new Map(nuevos), 'cambio');
+  return conLosQueSiguen(db, new Map(nuevos), 'aumento');
 }
 
 /** Each at the price that keeps its profit. */

@@ -40,13 +40,14 @@ const VUELTAS = 40;
 
 /**
  * Those costs with all that follow from them, before any is written. A pack that is given none costs what is inside.
- * Another cost that somebody gave to what is sold loose stays until its bag is bought. Where a change is taken back,
- * any other cost stays, and one that it gives is what there was, also if that was none.
+ * Another cost that somebody gave to what is sold loose stays until its bag is bought. Where all rise by as much, what
+ * costs what it is made of goes on doing so, to the centavo. Where a change is taken back, any other cost stays, and one
+ * that it gives is what there was, also if that was none.
  */
 export function conLosQueSiguen(
   db: Base,
   dados: Costos,
-  por: 'compra' | 'cambio' | 'vuelta',
+  por: 'compra' | 'cambio' | 'aumento' | 'vuelta',
 ): Map<number, number> {
   const costos = new Map(dados);
   const vuelve = por === 'vuelta';
@@ -56,10 +57,14 @@ export function conLosQueSiguen(
     cambiados = [];
     for (const [id, partes] of hechos) {
       const [hecho] = partes;
-      if (!hecho || (!hecho.esKit && (vuelve ? dados.has(id) : dados.get(id)))) continue;
+      if (!hecho) continue;
+      const loDicen = hecho.actual === sumar(partes, (parte) => parte.costo);
+      const subeConSusPartes = por === 'aumento' && loDicen && partes.every((p) => dados.has(p.parteId));
+      const dado = vuelve ? dados.has(id) : dados.get(id);
+      if (!hecho.esKit && dado && !subeConSusPartes) continue;
       const costo = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
-      const conserva = vuelve || (hecho.suelto && por === 'cambio' && hecho.actual > 0);
-      const tieneOtro = conserva && hecho.actual !== sumar(partes, (parte) => parte.costo);
+      const conserva = vuelve || (hecho.suelto && por !== 'compra' && hecho.actual > 0);
+      const tieneOtro = conserva && !loDicen;
       if (!hecho.esKit && (tieneOtro || costo === 0)) continue;
       if (costo === (costos.get(id) ?? hecho.actual)) continue;
       if (costo > PRECIO_MAXIMO) {

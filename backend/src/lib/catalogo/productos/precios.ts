@@ -236,8 +236,8 @@ function escribir(db: Base, precios: ReadonlyMap<number, PrecioEscrito>): void {
     db,
     sql`UPDATE productos
         SET costo_centavos = nuevo.costo, precio_centavos = nuevo.precio, actualizado = ${ahora},
-            costo_del_precio = NULLIF(NULLIF(
-              COALESCE(nuevo.costo_del_precio, productos.costo_del_precio, costo_centavos), nuevo.costo), 0),
+            costo_del_precio = IIF(nuevo.costo = 0, NULL, NULLIF(NULLIF(
+              COALESCE(nuevo.costo_del_precio, productos.costo_del_precio, costo_centavos), nuevo.costo), 0)),
             precio_actualizado = CASE
               WHEN precio_centavos = nuevo.precio THEN precio_actualizado
               WHEN precio_actualizado = nuevo.hasta AND COALESCE(etiqueta_impresa, '') <= precio_actualizado
