@@ -112,6 +112,7 @@ test('marking an article as a bike brings the sales that it had', async () => {
   expect(await leer('/vendidas')).toMatchObject([{ cuadro: 'P1' }]);
   await dueno.put(`/bicis/producto/${playera.id}`, { modo: 'si' });
   expect(await bicis()).toHaveLength(4);
+  expect(await leer('/resumen')).toMatchObject({ sinCuadro: 0 });
 });
 
 test('the free service is told within its window, and limits hide no bike', async () => {

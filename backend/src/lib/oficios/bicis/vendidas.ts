@@ -235,7 +235,11 @@ const SIGUE_VENDIDA = sql`b.activo = 1 AND ${devueltoDe(sql`b.venta_item_id`)} <
   AND (COALESCE(b.cuadro, b.service_avisado, b.service_hecho) IS NOT NULL
        OR EXISTS (SELECT 1 FROM productos WHERE id = b.producto_id AND bici IN ('si', 'cuadro')))`;
 
-const SIN_CUADRO = sql`b.con_cuadro = 1 AND COALESCE(b.cuadro, '') = ''`;
+/** Sold with its frame number, unless its article turned out to have none. */
+const CON_CUADRO = sql`(b.con_cuadro = 1 AND EXISTS (
+  SELECT 1 FROM productos WHERE id = b.producto_id AND bici = 'cuadro'))`;
+
+const SIN_CUADRO = sql`COALESCE(b.cuadro, '') = '' AND ${CON_CUADRO}`;
 
 /** The bikes in state `avisar`, told by the day on which they were sold. */
 function porAvisar(db: Base): Sql {
@@ -263,7 +267,7 @@ function leerBicis(db: Base, cuales: Sql): BiciVendida[] {
   return filas<FilaBici>(
     db,
     sql`SELECT b.id, b.venta_id AS ventaId, v.numero AS ventaNumero, b.fecha, b.cliente_id AS clienteId,
-               c.nombre AS cliente, c.telefono, b.producto_id AS productoId, b.articulo, b.con_cuadro AS conCuadro,
+               c.nombre AS cliente, c.telefono, b.producto_id AS productoId, b.articulo, ${CON_CUADRO} AS conCuadro,
                b.cuadro, b.service_avisado AS serviceAvisado, b.service_hecho AS serviceHecho
         FROM bicis_vendidas b JOIN ventas v ON v.id = b.venta_id LEFT JOIN clientes c ON c.id = b.cliente_id
         WHERE ${cuales} AND ${SIGUE_VENDIDA} ORDER BY b.fecha DESC, b.id DESC`,
