@@ -447,6 +447,21 @@ test('what was loaded in a hurry at the till is no labour, nor is what was ever 
   expect(await esRepuesto()).toEqual(trabajo);
 });
 
+test('a kit of parts alone is no labour', async () => {
+  const t = await tallerDePrueba('taller');
+  const [correa, tensor] = [t.articulo('Correa', 700), t.articulo('Tensor', 300)];
+  const armado = t.servicio('Armado', 500);
+  const tipoDe = async (...partes: { varianteId: number }[]) => {
+    const kit = partes.map(({ varianteId }) => ({ varianteId, cantidad: 1 }));
+    const { varianteId } = t.articulo(`Kit de ${partes.length}`, 900, { kit });
+    return (await bien(t.dueno.get(`/vehiculos/${t.vehiculoId}/precio/${varianteId}`))).tipo;
+  };
+  expect([await tipoDe(correa, tensor), await tipoDe(correa, tensor, armado)]).toEqual([
+    'articulo',
+    undefined,
+  ]);
+});
+
 test('a count finds the parts that are on vehicles, as far as they are missing from the shelf', async () => {
   const t = await tallerDePrueba('taller');
   const { dueno } = t;
