@@ -137,13 +137,17 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   const { dueno } = comercio;
   await proveedor(dueno, 'Sur');
   const alfajor = await articulo(dueno, 'Alfajor triple');
+  const blanco = await articulo(dueno, 'Alfajor triple blanco');
+  await articulo(dueno, 'Turrón');
   const { pagina, pulsar, barreras } = await puestoDe(comercio, dueno, '/compras/archivo');
   async function cargar(): Promise<void> {
     await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
     await subir(pagina, [
       ['Sur S.A.'],
       ['Cód', 'Artículo', 'Cant. pedida', 'Cant. entregada', 'Precio', 'Importe'],
+      ['T1', 'TURRON', 3, 3, 400, 1200],
       ['A7', 'ALFAJOR TRIPLE X 12', 5, 2, 6000, 12_000],
+      ['A8', 'ALF. TRIPLE BLANCO X 12', 1, 1, 7200, 7200],
     ]);
   }
 
@@ -155,10 +159,14 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
   await pulsar('F2');
   await dice(fila(pagina, /A7/)).not.toContain('el importe dice');
   await dice(fila(pagina, /A7/)).toMatch(/Sin unir\s+¿Será Alfajor triple\?/);
-  await pulsar('Enter');
-  await pagina.getByText('¿Será alguno de estos?').waitFor();
-  expect(await barreras()).toEqual([]);
-  await pulsar('Enter', 'Alt+1', 'Enter');
+  // Enter alone ties them, each to the article that it names.
+  for (const codigo of [/A7/, /A8/]) {
+    await pulsar('Enter');
+    await pagina.getByText('¿Será alguno de estos?').waitFor();
+    expect(await barreras()).toEqual([]);
+    await pulsar('Enter');
+    await dice(fila(pagina, codigo)).toContain('Unido a mano');
+  }
   await dice(fila(pagina, /A7/)).toMatch(/× 12\s+24\s+\$ 500,00/);
   await pulsar('F9');
   await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
@@ -172,6 +180,7 @@ test("a supplier's workbook becomes a purchase, and its next one is recognised b
     stock: 24,
     costoCentavos: 50_000,
   });
+  expect((await dueno.get(`/productos/${blanco.id}`)).cuerpo).toMatchObject({ stock: 12 });
 
   await pagina.goto(`${comercio.url}/compras/archivo`);
   await cargar();
@@ -198,7 +207,7 @@ test('a delivery comes in by its sizes, and a row that states none is asked abou
   }
 
   await cargar();
-  await pulsar('End', 'Enter');
+  await pulsar('Enter');
   await pagina.getByText('Elegí el talle').waitFor();
   await pulsar('ArrowDown', 'Enter');
   await dice(fila(pagina, /5 × /)).toMatch(/Zapatilla runner · 39\s+Unido a mano/);
@@ -334,7 +343,7 @@ test('a price list is loaded, tied and applied, and its new articles are created
   await dice(fila(pagina, /CAFE/)).toContain('Sin unir');
   await pulsar('Enter');
   await boton(pagina, 'Café molido').waitFor();
-  await pulsar('Alt+1', 'Enter');
+  await pulsar('Enter');
   await dice(fila(pagina, /CAFE/)).toMatch(/Unido a mano\s+× 10/);
   expect(await barreras()).toEqual([]);
 

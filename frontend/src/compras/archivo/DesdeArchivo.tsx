@@ -91,7 +91,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
   const renglones = useMemo(() => revisados(archivo), [archivo]);
   const sinUnir = renglones.filter((r) => !r.articulo);
   const paraMirar = renglones.filter((r) => r.aviso);
-  const unidos = renglones.length - sinUnir.length;
+  const unidos = renglones.filter((r) => r.articulo);
 
   function decidir({ fila }: Revisado, union: Union | null): void {
     cambiar(enCurso, { aMano: { ...aMano, [fila]: union } });
@@ -99,7 +99,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
   }
 
   async function seguir(): Promise<void> {
-    if (unidos > MAXIMO_RENGLONES_COMPRA) {
+    if (unidos.length > MAXIMO_RENGLONES_COMPRA) {
       const detalle =
         'Dividí el archivo en partes. Si es una lista de precios, cargala en Listas de precios.';
       return avisar(`Una compra lleva hasta ${MAXIMO_RENGLONES_COMPRA} renglones.`, { detalle, falla: true });
@@ -136,7 +136,7 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
       seguir={{
         children: 'Seguir',
         icono: IconArrowRight,
-        disabled: unidos === 0 || atrasado,
+        disabled: unidos.length === 0 || atrasado,
         onClick: seguir,
       }}
     >
@@ -146,7 +146,8 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
             nombre="Renglones del archivo"
             conFoco
             barra={barra}
-            filas={{ todos: renglones, sinUnir, paraMirar, omitidas: [] }[ver]}
+            // The next one to tie takes the place, under Enter, of the one that was tied.
+            filas={{ todos: [...sinUnir, ...unidos], sinUnir, paraMirar, omitidas: [] }[ver]}
             filtro={ver}
             clave={(r) => r.fila}
             columnas={columnas(decir('Es tu {producto}'))}

@@ -209,9 +209,7 @@ function UnirRenglon({ renglon, proveedor, alUnir, alSeparar, alCerrar }: PropsU
   const { id, varianteId, articulo: nombre } = renglon;
   const sinTalle = renglon.sinTalle === 1;
   const articulo = varianteId !== null && nombre !== null ? { varianteId, nombre, sinTalle } : null;
-  const sugerencias = useConsulta<ArticuloPosible[]>(
-    articulo ? null : `/listas/renglon/${id}/sugerencias`,
-  ).data;
+  const sugerencias = useConsulta<ArticuloPosible[]>(articulo ? null : `/listas/renglon/${id}/sugerencias`);
   const { hacer, ...estado } = useAccion(
     (api, union: Union) =>
       api.put(`/listas/renglon/${id}`, {
@@ -221,13 +219,14 @@ function UnirRenglon({ renglon, proveedor, alUnir, alSeparar, alCerrar }: PropsU
       }),
     { enFormulario: true, alTerminar: alUnir },
   );
+  if (sugerencias.isLoading) return null;
   return (
     <Unir
       renglon={renglon}
       proveedor={proveedor}
       articulo={articulo}
       multiplicador={articulo ? renglon.multiplicador : multiplicadorSugerido(renglon.descripcion)}
-      sugerencias={sugerencias ?? []}
+      sugerencias={sugerencias.data ?? []}
       sinTalle
       alUnir={hacer}
       alSeparar={articulo ? alSeparar : undefined}

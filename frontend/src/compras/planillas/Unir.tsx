@@ -2,6 +2,7 @@ import { Stack, Text } from '@mantine/core';
 import { IconHelp } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import type { Articulo } from '#servidor/lib/compras/importacionCompras/catalogo.ts';
+import type { ArticuloPosible } from '#servidor/lib/compras/listasProveedor/renglones.ts';
 import { nombreSugerido } from '#shared/compras.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { cuantoTrae, esCodigoDeBarras, MULTIPLICADOR_MAXIMO, multiplicadorSugerido } from '#shared/listas.ts';
@@ -36,7 +37,7 @@ interface Props extends Pick<Enviar, 'ocupada' | 'error'> {
   proveedor: string;
   articulo: Elegido | null;
   multiplicador: number;
-  sugerencias: readonly Articulo[];
+  sugerencias: readonly ArticuloPosible[];
   avisoAlCargar?: string;
   /** It says a price, which is the same in every size. */
   sinTalle?: boolean;
@@ -60,8 +61,12 @@ export function Unir({
   ...inicial
 }: Props) {
   const { decir, elige, tiene } = useSesion();
-  const [articulo, setArticulo] = useState(inicial.articulo);
-  const [trae, setTrae] = useState<number | null>(inicial.multiplicador);
+  const sinUnir = inicial.articulo === null;
+  const probable = sinUnir ? sugerencias.find((sugerencia) => sugerencia.probable) : undefined;
+  const [articulo, setArticulo] = useState(probable ?? inicial.articulo);
+  const [trae, setTrae] = useState<number | null>(() =>
+    probable ? cuantoTrae(renglon, probable) : inicial.multiplicador,
+  );
   const campoTrae = useRef<HTMLInputElement>(null);
   const multiplicador = trae !== null && trae > 0 && trae <= MULTIPLICADOR_MAXIMO ? trae : null;
 
@@ -104,7 +109,7 @@ export function Unir({
         sinTalle={sinTalle}
         yaSeSabe={{
           // Instead of the article that it is by now, another is meant.
-          ...(articulo === null && {
+          ...(sinUnir && {
             nombre: nombreSugerido(nombre, multiplicador ?? 1),
             codigo: esCodigoDeBarras(renglon.codigoBarras) ? renglon.codigoBarras : undefined,
           }),
@@ -113,7 +118,7 @@ export function Unir({
         }}
         alElegir={(elegido) => elegir(delCatalogo(elegido))}
       />
-      {!articulo && sugerencias.length > 0 && (
+      {sinUnir && sugerencias.length > 0 && (
         <Stack gap="0.375rem" role="group" aria-label="Parecidos">
           <Text size="sm" fw={650} c="orange">
             ¿Será alguno de estos?
@@ -137,7 +142,7 @@ export function Unir({
         required
         description="Una caja de 12 trae 12; un rollo de 100 metros, 100."
         decimales={3}
-        data-autofocus={inicial.articulo !== null || undefined}
+        data-autofocus={probable !== undefined || !sinUnir || undefined}
         error={trae !== null && !multiplicador && 'Revisá cuántas unidades trae cada uno.'}
         valor={trae}
         alCambiar={setTrae}

@@ -126,6 +126,29 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
   expect(resolver({ codigoProveedor: 'A1' }, obtenerOCrearProveedor(db, 'Norte', AUTOR))).toEqual([]);
 });
 
+test('of what looks alike, the one that says the same with its measures is offered first, and no other', () => {
+  const { db, resolverlo } = comercio();
+  for (const nombre of [
+    'Tarugo 8',
+    'Tarugo 8 con tope',
+    'Llave francesa 10',
+    'Llave combinada 10',
+    'Codo 40 a 90',
+  ])
+    producto(db, nombre);
+  const casos = [
+    ['TARUGO NYLON N° 8', 'Tarugo 8'],
+    ['TARUGO NYLON 8 C/TOPE', 'Tarugo 8 con tope'],
+    ['LLAVE COMB. 10 MM', 'Llave combinada 10'],
+    ['LLAVE 10', undefined],
+    ['LLAVE AJUSTABLE 10', undefined],
+    ['CODO 40 A 45', undefined],
+  ] as const;
+  const ofrecido = (descripcion: string) =>
+    resolverlo({ descripcion })?.sugerencias.find((s) => s.probable)?.nombre;
+  expect(casos.map(([descripcion]) => ofrecido(descripcion))).toEqual(casos.map(([, nombre]) => nombre));
+});
+
 test('size and colour choose a variant only when nothing else could be meant', () => {
   const { db, resolver } = comercio();
   const variantes = ['S', 'M', 'L'].flatMap((talle) =>

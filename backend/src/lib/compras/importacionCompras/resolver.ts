@@ -26,7 +26,11 @@ export interface RenglonAResolver {
 export type Como =
   'barras' | 'codigo_proveedor' | 'equivalencia' | 'nombre_exacto' | 'talle_color' | 'a_mano';
 
-export type Sugerencia = Articulo & { parecido: number };
+export interface Sugerencia extends Articulo {
+  parecido: number;
+  /** The one article that says what the row does, with its measures. Somebody still has to say so. */
+  probable?: true;
+}
 
 export interface Resolucion {
   articulo: (Articulo & { como: Como }) | null;
@@ -235,7 +239,8 @@ function* comparar(
   if (!talle && !color) {
     // Here the least likeness is held against the figure as it is shown, in hundredths.
     const candidatos = (yield* catalogo.parecidos('nombre')).buscar(descripcion, PARECIDO_MINIMO - 0.005);
-    return { articulo: null, sugerencias: mejores(candidatos, ({ parecido }) => redondear(parecido, 2)) };
+    const sugerencias = mejores(candidatos, ({ parecido }) => redondear(parecido, 2));
+    return { articulo: null, sugerencias: conLaProbable(sugerencias, descripcion) };
   }
 
   const candidatos = (yield* catalogo.parecidos('producto')).buscar(base, PARECIDO_MINIMO);
@@ -246,6 +251,12 @@ function* comparar(
     return { articulo: { ...aArticulo(elegido.cosa), como: 'talle_color' }, sugerencias: [] };
   const puntaje = (c: Candidato) => c.parecido + 0.4 * deTalle(c) + 0.25 * deColor(c);
   return { articulo: null, sugerencias: sugerir ? mejores(candidatos, puntaje) : [] };
+}
+
+function conLaProbable(sugerencias: readonly Sugerencia[], descripcion: string): Sugerencia[] {
+  const [una, otra] = sugerencias.filter(({ nombre }) => seCorresponden(descripcion, nombre));
+  const es = una?.parecido === otra?.parecido ? undefined : una;
+  return sugerencias.map((s) => (s === es ? { ...s, probable: true } : s));
 }
 
 /** The variants of the product that the row surely means; none when another name comes close. */

@@ -14,7 +14,7 @@ import {
   leerMultiplicador,
   olvidarEquivalencia,
 } from '../importacionCompras/equivalencias.ts';
-import { type Como, resolverRenglones } from '../importacionCompras/resolver.ts';
+import { type Como, resolverRenglones, type Sugerencia } from '../importacionCompras/resolver.ts';
 import { ARTICULO, conLasPalabras, listaVigente } from './tablas.ts';
 
 /** The rows of a list, and the article that each one is. */
@@ -84,14 +84,15 @@ export function renglonesLista(db: Base, proveedorId: number, consulta: Campos):
 }
 
 /** An article that is certain by now, with its `como`, or else guesses, each with its `parecido`. */
-export type ArticuloPosible = Articulo & { como?: Como; parecido?: number };
+export type ArticuloPosible = Articulo & { como?: Como } & Partial<Pick<Sugerencia, 'parecido' | 'probable'>>;
 
 export function* sugerenciasRenglon(db: Base, id: number): Trabajo<ArticuloPosible[]> {
   const item = itemDe(db, id);
   const resueltos = yield* resolverRenglones(db, item.proveedorId, [item]);
-  return resueltos.flatMap<ArticuloPosible>(
-    ({ articulo, entero, sugerencias }) => articulo ?? entero ?? sugerencias,
-  );
+  return resueltos.flatMap<ArticuloPosible>(({ articulo, entero, sugerencias }) => {
+    const seguro = articulo ?? entero;
+    return seguro ? { ...seguro, probable: true } : sugerencias;
+  });
 }
 
 /** `datos` is {varianteId, multiplicador, sinTalle}. */
