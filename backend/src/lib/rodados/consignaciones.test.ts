@@ -275,13 +275,16 @@ test('what the owner of a unit owes is said and collected: of one that went back
   await dueno.put(`/unidades/${enDolares}/consignacion`, { comisionValor: 10 });
   const venta = { unidadId: enDolares, moneda: 'ARS', precioCentavos: 2_000_000_000 };
   await firmar(await operacion({ ...venta, sena: { importeCentavos: 2_000_000_000 } }));
+  // Give or take a cent of a dollar.
+  const ganancia = async () => Math.round((await leer('/operaciones/2')).gananciaCentavos / 1000);
+  expect(await ganancia()).toBe(200_000);
   await cotizar(1100);
   const liquidacion = `/unidades/${enDolares}/liquidacion`;
   expect((await leer(liquidacion)).netoCentavos).toBe(1_636_364);
   expect(bien(await dueno.post(liquidacion)).netoCentavos).toBe(1_636_400);
   await cotizar(1500);
   expect(await leer(liquidacion)).toMatchObject({ netoCentavos: 1_636_400, pagada: {} });
-  expect((await leer('/operaciones/2')).gananciaCentavos).toBe(199_960_000);
   await gastar(enDolares, 15_000_000);
   expect((await leer(liquidacion)).netoCentavos).toBe(-10_036);
+  expect(await ganancia()).toBe(200_000);
 });

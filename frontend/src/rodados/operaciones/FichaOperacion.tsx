@@ -1,10 +1,9 @@
 import { IconFileText } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useLocation } from 'wouter';
-import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { Tramite } from '#servidor/lib/rodados/tramites.ts';
-import type { Unidad } from '#servidor/lib/rodados/unidades/ficha.ts';
+import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import { NOMBRE_ESTADO_PLAN } from '#shared/financiacion.ts';
 import { formatearDia, juntar } from '#shared/formato.ts';
 import { formatearDominio, formatearMoneda, NOMBRE_ESTADO_OPERACION } from '#shared/rodados.ts';
@@ -91,7 +90,7 @@ function Detalle({
   const { id, numero, cliente, estado, unidadId } = operacion;
   const sesion = useSesion();
   const { abre } = sesion;
-  const unidad = useConsulta<Unidad>(elige('unidades') ? `/unidades/${unidadId}` : null).data;
+  const unidad = useConsulta<UnidadCompleta>(elige('unidades') ? `/unidades/${unidadId}` : null).data;
   const [paso, setPaso] = useState<Paso | null>(null);
   const [papel, setPapel] = useState(conPapel);
 
@@ -188,13 +187,11 @@ function Importes(operacion: Operacion) {
 }
 
 /** What its figures can't tell by themselves. */
-function Reparos({ operacion, unidad }: Omit<PropsPaso, 'alCerrar'>) {
-  const consignada = veCostos() && unidad?.origen === 'consignacion';
-  const liquidacion = useConsulta<Liquidacion>(consignada ? `/unidades/${unidad.id}/liquidacion` : null).data;
+function Reparos({ operacion, unidad }: { operacion: Operacion; unidad: UnidadCompleta | undefined }) {
   if (operacion.estado === 'anulada') return <Nota>Se anuló: {operacion.anuladaMotivo}</Nota>;
   if (operacion.gananciaCentavos === null) return veCostos() && <FaltaCotizacion />;
-  if (!consignada || liquidacion?.pagada) return null;
-  return <Nota color="orange">La ganancia todavía no cuenta lo que falta arreglar con el dueño.</Nota>;
+  if (!veCostos() || unidad?.origen !== 'consignacion' || unidad.consignacion) return null;
+  return <Nota color="orange">La ganancia todavía no cuenta lo del dueño: falta el acuerdo con él.</Nota>;
 }
 
 function ComoLaPaga({ operacion }: { operacion: Operacion }) {

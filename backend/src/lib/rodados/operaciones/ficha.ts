@@ -1,3 +1,4 @@
+import { comisionConsignacion } from '#shared/agencia.ts';
 import {
   convertirSiSePuede,
   type EstadoOperacion,
@@ -5,6 +6,7 @@ import {
   type NOMBRE_A_CARGO,
   type Nombrable,
   nombreUnidad,
+  type Origen,
   totalDeOperacion,
 } from '#shared/rodados.ts';
 import { sumarPor } from '#shared/tablas.ts';
@@ -15,7 +17,8 @@ import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { cotizacionDolar } from '../config.ts';
 import { ahora, hoy } from '../entrada.ts';
 import { type EstadoPlan, sumasDeCuotas } from '../financiacion/cuotas.ts';
-import { GASTADO, type Gastado, gastosEn } from '../unidades/gastos.ts';
+import { contratoDe, type FilaContrato } from '../unidades/fila.ts';
+import { type Gastado, gastado, gastosEn } from '../unidades/gastos.ts';
 
 /** The sale of one unit to one buyer. Every amount is in its currency, but for what a payment was made in. */
 export interface Operacion {
@@ -140,7 +143,9 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
   const leidas = filas<FilaOperacion>(
     db,
     sql`SELECT o.*, u.marca, u.modelo, u.version, u.anio, u.dominio, u.moneda AS moneda_unidad, u.costo_centavos,
-               ${GASTADO}, ${EN_CUOTAS} AS en_cuotas, ${COTIZACION_LIQUIDADA} AS cotizacion_liquidada, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
+               u.origen, u.consig_comision_tipo, u.consig_comision_valor, u.consig_vence,
+               ${PARTE_LIQUIDADA} AS parte_liquidada, ${gastado(sql`NOT (g.descuenta_dueno AND ${POR_COMISION})`)},
+               ${EN_CUOTAS} AS en_cuotas, c.nombre AS cliente, c.telefono, c.documento, c.direccion,
                COALESCE(quien.nombre, 'AUTOMÁTICO') AS usuario
         FROM operaciones o
         CROSS JOIN unidades u ON u.id = o.unidad_id
@@ -156,24 +161,26 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
       tomas: tomas(f.id),
       pagos: pagos(f.id),
       plan: plan(f.id),
-      gananciaCentavos: conCostos
-        ? gananciaDe(f, f.cotizacion_liquidada ?? f.cotizacion ?? cotizacion)
-        : null,
+      gananciaCentavos: conCostos ? gananciaDe(f, f.cotizacion ?? cotizacion) : null,
     }),
   );
 }
 
-/** At which a consigned unit's owner was paid, which is what it cost. */
-const COTIZACION_LIQUIDADA = sql`(
-  SELECT cotizacion FROM consignacion_liquidaciones
-  WHERE unidad_id = u.id AND operacion_id = o.id AND activo = 1 ORDER BY id DESC LIMIT 1)`;
+/** Whether the unit is its owner's: the dealership earns a commission, and the rest is theirs, paid or not. */
+const POR_COMISION = sql`(u.origen = 'consignacion' AND u.consig_comision_valor IS NOT NULL)`;
+
+/** How much of the price was the commission, as it was settled with the owner last. */
+const PARTE_LIQUIDADA = sql`(
+  SELECT 1.0 * comision_centavos / precio_centavos FROM consignacion_liquidaciones
+  WHERE unidad_id = u.id AND operacion_id = o.id AND activo = 1
+    AND precio_operacion_centavos = o.precio_centavos ORDER BY id DESC LIMIT 1)`;
 
 const EN_CUOTAS = sql`(
   SELECT TOTAL(IIF(r.tipo = 'devolucion', -r.equivalente_centavos, r.equivalente_centavos))
   FROM planes_financiacion p JOIN plan_pagos r ON r.plan_id = p.id
   WHERE p.operacion_id = o.id AND r.activo = 1)`;
 
-interface FilaOperacion extends Nombrable, Gastado {
+interface FilaOperacion extends Nombrable, Gastado, FilaContrato {
   id: number;
   numero: number;
   fecha: string;
@@ -192,7 +199,8 @@ interface FilaOperacion extends Nombrable, Gastado {
   boleto_fecha: string | null;
   /** That of the contract's day. */
   cotizacion: number | null;
-  cotizacion_liquidada: number | null;
+  origen: Origen;
+  parte_liquidada: number | null;
   entrega: string | null;
   anulada_motivo: string | null;
   notas: string | null;
@@ -260,10 +268,25 @@ function aOperacion(
 }
 
 function gananciaDe(f: FilaOperacion, cotizacion: number | undefined): number | null {
-  const costo = convertirSiSePuede(f.costo_centavos, f.moneda_unidad, f.moneda, cotizacion);
-  if (costo === null) return null;
+  const deja = loQueDeja(f, cotizacion);
+  if (deja === null) return null;
   const transferencia = f.gastos_a_cargo === 'agencia' ? f.gastos_transferencia_centavos : 0;
-  return f.precio_centavos - costo - gastosEn(f, f.moneda, cotizacion) - transferencia;
+  return deja - gastosEn(f, f.moneda, cotizacion) - transferencia;
+}
+
+/** Of its price. The commission of a unit that is its owner's is as it was settled with them, or else as agreed. */
+function loQueDeja(f: FilaOperacion, cotizacion: number | undefined): number | null {
+  const enSuMoneda = (centavos: number) =>
+    convertirSiSePuede(centavos, f.moneda_unidad, f.moneda, cotizacion);
+  const contrato = f.origen === 'consignacion' && contratoDe(f);
+  if (!contrato) {
+    const costo = enSuMoneda(f.costo_centavos);
+    return costo === null ? null : f.precio_centavos - costo;
+  }
+  if (f.parte_liquidada !== null) return Math.round(f.precio_centavos * f.parte_liquidada);
+  return contrato.comisionTipo === 'fija'
+    ? enSuMoneda(contrato.comisionValor)
+    : comisionConsignacion(contrato, f.precio_centavos);
 }
 
 function tomasDe(db: Base, ids: Sql): (operacionId: number) => Toma[] {

@@ -8,7 +8,7 @@ import { noEncontrado } from '../../nucleo/errores.ts';
 import { cotizacionDolar } from '../config.ts';
 import { diaDe, hoy } from '../entrada.ts';
 import { contratoDe, type FilaUnidad } from './fila.ts';
-import { GASTADO, type Gastado, type Gasto, gastosEn, listarGastos } from './gastos.ts';
+import { type Gastado, type Gasto, gastado, gastosEn, listarGastos } from './gastos.ts';
 
 /** Without cost visibility the cost, the expenses and the floor are null. */
 export interface Unidad extends Omit<ReturnType<typeof datosDe>, 'costoCentavos'> {
@@ -67,7 +67,7 @@ interface FilaLeida extends FilaUnidad, Gastado {
 }
 
 const SELECT_UNIDAD = sql`
-  SELECT u.*, ${GASTADO}, ${fotoPrincipal('unidad', sql`u.id`)} AS foto_id,
+  SELECT u.*, ${gastado()}, ${fotoPrincipal('unidad', sql`u.id`)} AS foto_id,
          (SELECT COUNT(*) FROM adjuntos WHERE entidad = 'unidad' AND entidad_id = u.id AND activo = 1) AS fotos,
          o.id AS operacion_id, IIF(o.estado = 'reservada', o.reserva_hasta, NULL) AS reservada_hasta,
          (SELECT MAX(fecha) FROM unidad_historial

@@ -55,7 +55,12 @@ export function unidadActiva(db: Base, id: number): FilaUnidad {
   return unidad;
 }
 
-export function contratoDe(unidad: FilaUnidad): Contrato | null {
+export type FilaContrato = Pick<
+  FilaUnidad,
+  'consig_comision_tipo' | 'consig_comision_valor' | 'consig_vence'
+>;
+
+export function contratoDe(unidad: FilaContrato): Contrato | null {
   const { consig_comision_tipo: comisionTipo, consig_comision_valor: comisionValor } = unidad;
   return comisionTipo && comisionValor !== null
     ? { comisionTipo, comisionValor, vence: unidad.consig_vence }

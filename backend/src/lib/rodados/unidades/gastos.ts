@@ -1,6 +1,6 @@
 import { convertirSiSePuede, formatearMoneda, type Moneda, nombreUnidad } from '#shared/rodados.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, dato, filas, insertar, sql, transaccion } from '../../../db/sql.ts';
+import { actualizar, dato, filas, insertar, type Sql, sql, transaccion } from '../../../db/sql.ts';
 import { moverEfectivo, quitarMovimiento } from '../../caja/caja.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, idDe, textoOpcional } from '../../nucleo/entrada.ts';
@@ -38,11 +38,13 @@ export interface Gastado {
   gastos_usd: number;
 }
 
-const gastadoEn = (cual: Moneda) =>
-  sql`(SELECT TOTAL(importe_centavos) FROM unidad_gastos WHERE unidad_id = u.id AND activo = 1 AND moneda = ${cual})`;
+const gastadoEn = (cual: Moneda, cuales: Sql) => sql`(
+  SELECT TOTAL(importe_centavos) FROM unidad_gastos g
+  WHERE unidad_id = u.id AND activo = 1 AND moneda = ${cual} AND ${cuales})`;
 
-/** The columns of `Gastado`, for a query in which the unit is `u`. */
-export const GASTADO = sql`${gastadoEn('ARS')} AS gastos_ars, ${gastadoEn('USD')} AS gastos_usd`;
+/** The columns of `Gastado`, for a query in which the unit is `u`, of the expenses `g` that `cuales` selects. */
+export const gastado = (cuales = sql`TRUE`): Sql =>
+  sql`${gastadoEn('ARS', cuales)} AS gastos_ars, ${gastadoEn('USD', cuales)} AS gastos_usd`;
 
 /** Without a quote, those in the other currency are left out. */
 export function gastosEn(
