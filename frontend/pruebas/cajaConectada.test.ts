@@ -256,8 +256,13 @@ test('a refund whose answer is lost tells the till what to hand over, as soon as
     await pagina.getByLabel('A favor del cliente').waitFor();
     await pulsar('Enter');
     await dialogo('¿Cómo se lo devolvés?');
-    linea.fallar(({ pasar }) => pasar().finally(linea.cortar), { ruta: '/api/ventas', veces: 1 });
+    // The notice of the one before may still be there.
+    const corte = new Promise<void>((listo) => {
+      const cortar = () => linea.cortar().then(listo);
+      linea.fallar(({ pasar }) => pasar().finally(cortar), { ruta: '/api/ventas', veces: 1 });
+    });
     await pulsar(...teclas);
+    await corte;
     await pagina.getByText('Todavía no le des nada').waitFor();
     await linea.reponer();
     await dialogo(titulo);

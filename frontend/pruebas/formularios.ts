@@ -115,9 +115,15 @@ export async function recorrerFormularios(
         ? esNuevo(formulario)
         : busquedas && esNuevo(deCualquiera([titulo || donde, busquedas].join()))
     ) {
+      let antes = escritas(db);
       const abrir = async () => {
         lugar = [];
-        if (desde) await volver(camino.slice(0, -1), desde);
+        if (escritas(db) !== antes) {
+          // The service may refuse to take the same twice.
+          db.exec('ROLLBACK TO aparte');
+          antes = escritas(db);
+          atrasada = true;
+        } else if (desde) await volver(camino.slice(0, -1), desde);
         const abierto = await ir(camino);
         rechazos.length = 0;
         return abierto;
@@ -163,14 +169,15 @@ function anotarMandados(pagina: Page): string[] {
   return mandados;
 }
 
+const escritas = (db: Base) => db.prepare('SELECT total_changes()').pluck().get();
+
 /** Takes back what was changed meanwhile, and says whether that was anything. */
 async function aparte(db: Base, hacer: () => Promise<void>): Promise<boolean> {
-  const escritas = () => db.prepare('SELECT total_changes()').pluck().get();
-  const antes = escritas();
+  const antes = escritas(db);
   db.exec('SAVEPOINT aparte');
   try {
     await hacer();
-    return escritas() !== antes;
+    return escritas(db) !== antes;
   } finally {
     db.exec('ROLLBACK TO aparte; RELEASE aparte');
   }

@@ -1,6 +1,12 @@
 import { setTimeout } from 'node:timers/promises';
 import axe from 'axe-core';
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright-core';
 import { cambiarReloj } from '#pruebas/reloj.ts';
 import { buscarNavegadorSinVentana } from '../../src/plataforma/navegador/buscar.ts';
 
@@ -30,6 +36,8 @@ export interface Puesto {
 const PAUSA_HUMANA_MS = 60;
 /** Before whoever looked at what Enter brought presses it again. */
 const PARA_LEER_MS = 620;
+/** How late every answer comes, in all the tests. */
+const DEMORA_MS = Number(process.env.DEMORA_MS ?? 0);
 
 /** By the machine's clock, also where a test has moved its own. */
 export const ahora = () => performance.timeOrigin + performance.now();
@@ -67,6 +75,7 @@ export async function abrirPuesto(
     reducedMotion: 'reduce',
     ...opciones,
   });
+  if (DEMORA_MS) await demorarTodo(ventana, DEMORA_MS);
   const pagina = await ventana.newPage();
   pagina.setDefaultTimeout(30_000);
   const errores: string[] = [];
@@ -159,6 +168,14 @@ export async function abrirPuesto(
     cerrar: () => ventana.close(),
   };
 }
+
+/** Every answer comes that late, as at a register on weak wifi. */
+export const demorarTodo = (donde: Page | BrowserContext, ms: number) =>
+  donde.route('**/api/**', async (peticion) => {
+    await setTimeout(ms);
+    // Whoever asked may have left.
+    await peticion.continue().catch(() => {});
+  });
 
 /**
  * `pagina.route`, in force once it returns. A page that is busy learns of the first one late, and until then its requests go

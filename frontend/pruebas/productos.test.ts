@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ServicioLavadero } from '#servidor/lib/oficios/lavadero/fila.ts';
 import { dentroDe } from '#shared/formato.ts';
+import { esperarQueCalle } from './calma.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 test('a supplier raises its prices, its notice is kept, and the increase is undone', async () => {
@@ -246,11 +247,13 @@ test('a stock that is typed in the list goes to no size in particular of an arti
   const { dueno } = comercio;
   const { id } = (await dueno.post('/productos', { nombre: 'Remera', stockInicial: 20 })).cuerpo;
   const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/productos');
+  const quieta = esperarQueCalle(pagina, []);
   await dice(pagina.getByRole('grid')).toContain('Remera');
   await pulsar('F4');
   await dueno.patch(`/productos/${id}`, { variantes: [{ talle: 'M' }, { talle: 'L' }] });
   await teclear('7\n');
   await pagina.getByText('Remera ahora viene en talles o colores.').waitFor();
+  await quieta();
   expect((await dueno.get(`/productos/${id}`)).cuerpo.stock).toBe(20);
   await pulsar('F4');
   await dice(pagina.getByRole('dialog', { name: 'Remera' })).toMatch(/L\s+M|M\s+L/);

@@ -86,8 +86,7 @@ test('a stock count with the reader loses and doubles no pass, corrects the stoc
   ]);
 
   await pulsar('Control+z');
-  await ultimo.waitFor();
-  expect(stocks()).toEqual([10, 2, 70, 4, 6]);
+  await expect.poll(stocks).toEqual([10, 2, 70, 4, 6]);
 });
 
 test('what two people counted in two places at once is added up when they say so', async () => {

@@ -145,6 +145,7 @@ test('a price left half typed says that it came back, unless it changed or someb
   await teclear('2468\n');
   await pagina.getByRole('link', { name: 'Productos' }).click();
   await pagina.getByText('Alfajor').click();
+  await pagina.getByRole('dialog').getByRole('button', { name: 'Cambiar' }).waitFor();
   await pulsar('F3');
   await formulario.waitFor();
   expect(await precio.inputValue()).toBe('1.200');
