@@ -165,3 +165,17 @@ test('a debt moves to whom it should have been by returning the goods first, as 
   await registrada(3);
   expect([await deben(), await sierra.stock()]).toEqual([[0, 100_000], 19]);
 });
+
+test('Enter goes from one amount that comes back to the next, and adds no other article', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { dueno } = comercio;
+  const vendidos = [];
+  for (const [i, nombre] of ['Sierra', 'Tornillo', 'Pinza', 'Clavo'].entries())
+    vendidos.push(await cargar(dueno, nombre, 100, `779000100004${i}`));
+  const items = vendidos.slice(0, 3).map(({ id }) => ({ varianteId: id, cantidad: 5 }));
+  await dueno.post('/ventas', { items });
+  const { pagina, teclear } = await puestoDe(comercio, dueno, '/vender?cambio=1');
+  await pagina.getByLabel('Cuánto vuelve de Sierra').and(pagina.locator(':focus')).waitFor();
+  await teclear('1\n\n4\n');
+  await dice(pagina.locator('[aria-label=Cobro]').getByLabel('A favor del cliente')).toContain('$ 500,00');
+});

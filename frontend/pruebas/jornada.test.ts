@@ -59,6 +59,7 @@ test('a day at the till with the keyboard and the reader alone, from opening it 
   await escanear(codigoDeVenta(1));
   await dialogo('¿Qué vuelve de la venta N.º 1?');
   await escribir('1');
+  await pulsar('Enter');
   await escanear(mate.codigo);
   await total('$ 2.000,00');
   await pulsar('Enter', 'd', 'Enter');

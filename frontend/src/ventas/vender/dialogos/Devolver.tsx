@@ -32,6 +32,7 @@ export function Devolver({ venta, cancela, alResponder, alCerrar }: Props) {
   const hasta = (r: RenglonDeVenta) => porDevolver(r, sinEntregar);
   const vendidos = venta.renglones.filter((r) => hasta(r) > 0);
   const [cantidades, setCantidades] = useState<Cantidades>({});
+  const [conLector, setConLector] = useState(false);
   const cuanto = (r: RenglonDeVenta) => cantidades[r.id] ?? 0;
   const vuelven = vendidos
     .filter((r) => cuanto(r) > 0)
@@ -40,7 +41,9 @@ export function Devolver({ venta, cancela, alResponder, alCerrar }: Props) {
   async function sumar(leido: Leido): Promise<void> {
     const suyos = await elegirEntre(leido, vendidos);
     if (suyos?.length === 0) avisar(`${leido.producto.nombre} no está en esta venta.`, { falla: true });
-    if (suyos) setCantidades((antes) => conUnoMas(antes, suyos, leido.balanza));
+    if (!suyos) return;
+    setCantidades((antes) => conUnoMas(antes, suyos, leido.balanza));
+    setConLector(true);
   }
   useLector((codigo) => leerProducto(codigo, sumar));
 
@@ -85,7 +88,9 @@ export function Devolver({ venta, cancela, alResponder, alCerrar }: Props) {
           <Group key={r.id} wrap="nowrap">
             <CampoCantidad
               aria-label={`Cuánto vuelve de ${r.nombre}`}
-              required={lugar === 0 && vuelven.length === 0}
+              required={lugar === vendidos.length - 1 && vuelven.length === 0}
+              // Enter goes down to the next. Whoever scans has said already what comes back.
+              data-ofrece={!conLector || undefined}
               placeholder="0"
               w="6rem"
               flex="none"
