@@ -26,6 +26,8 @@ interface Props<T> {
   /** For whoever may bring a spreadsheet and not a photo. */
   sinAsistente?: boolean;
   alLeer(leido: T, archivo: File): void;
+  /** The file that is being read; null once it is over, whatever came of it. */
+  alEsperar?(archivo: File | null): void;
   /** The way by hand, and whatever else belongs beside the button. */
   acciones?: ReactNode;
   /** What to bring, in a sentence. */
@@ -75,7 +77,9 @@ export function LeerArchivo<T>(props: Props<T>) {
   async function alRecibir(archivos: File[]): Promise<void> {
     if (recibir.ocupada) return;
     enLectura.poner(enLectura.leer() + 1);
+    props.alEsperar?.(archivos[0] ?? null);
     await recibir.hacer(archivos);
+    props.alEsperar?.(null);
     enLectura.poner(enLectura.leer() - 1);
   }
 

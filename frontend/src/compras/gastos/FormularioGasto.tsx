@@ -15,7 +15,13 @@ import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { CampoDinero, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
-import { comoOpciones, type Formulario, opcionesDe, useFormulario } from '@/nucleo/componentes/formulario.ts';
+import {
+  cambiosDe,
+  comoOpciones,
+  type Formulario,
+  opcionesDe,
+  useFormulario,
+} from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useCategorias } from './Categorias.tsx';
@@ -51,12 +57,14 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
   const salida = useSalida();
   const medio = f.datos.medio ?? salida.medio(f.datos.importeCentavos);
   const [leido, setLeido] = useState<File | null>(null);
+  const [enLectura, setEnLectura] = useState<File | null>(null);
+  const archivo = enLectura ?? leido;
   const guardar = useAccion(
     async (api) => {
       if (gasto) return cambiarGuardado<Gasto>(api, `/gastos/${gasto.id}`, f.cambios);
       const anotado = await api.post<Gasto>('/gastos', { ...f.datos, medio });
       // The expense stands without its file: sending the form again would write it down twice.
-      if (leido) await subir(api, { entidad: 'gasto', entidadId: anotado.id }, leido).catch(avisarFalla);
+      if (archivo) await subir(api, { entidad: 'gasto', entidadId: anotado.id }, archivo).catch(avisarFalla);
       return anotado;
     },
     {
@@ -88,8 +96,10 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
           texto="Leer una foto o un PDF"
           estado="/gastos/lectura"
           leer="/gastos/leer"
+          alEsperar={setEnLectura}
           alLeer={(lectura, archivo) => {
-            f.cambiar(datosLeidos(lectura));
+            // `f.datos` are those that it began with: what was typed since stays.
+            f.cambiar((ahora) => ({ ...datosLeidos(lectura), ...cambiosDe(f.datos, ahora) }));
             setLeido(archivo);
           }}
         >

@@ -63,7 +63,7 @@ export function FormularioEncargo({
       : VACIO,
     encargo,
   );
-  const { descripcion, proveedorId, sena, medio } = f.datos;
+  const { sena, medio } = f.datos;
 
   const guardar = useAccion(
     (api) =>
@@ -83,13 +83,13 @@ export function FormularioEncargo({
   );
 
   const elegir = ({ producto, nombre }: Articulo, cuantos?: number) =>
-    f.cambiar({
+    f.cambiar(({ descripcion, proveedorId }) => ({
       ...(cuantos && { cantidad: formatearCantidad(cuantos, producto.unidad) }),
       productoId: producto.id,
       producto: producto.nombre,
       descripcion: descripcion || nombre,
       proveedorId: proveedorId ?? producto.proveedorId,
-    });
+    }));
 
   return (
     <Panel
