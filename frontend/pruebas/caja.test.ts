@@ -27,9 +27,7 @@ test('a top-up is charged once its telephone was asked for', async () => {
   await pagina.getByRole('button', { name: 'Recarga' }).waitFor();
   await pulsar('Alt+r');
   await pagina.getByRole('dialog', { name: /^Recarga/ }).waitFor();
-  await teclear('claro\n');
-  await pagina.locator(':focus').and(pagina.getByLabel('Importe')).waitFor();
-  await teclear('1000\n1155551234\n');
+  await teclear('claro\n1000\n1155551234\n');
   await dice(pagina.getByLabel('Avisos')).toMatch(/Cobraste \$ 1\.000,00.*1155551234/);
 });
 

@@ -406,6 +406,7 @@ test('a quote that turns out to be for somebody else costs what they pay, and ha
   await dueno.post('/clientes', { nombre: 'Hugo Paz' });
   await m.nuevo();
   await m.escanear(CANILLA);
+  await dice(dialogo.getByLabel('Total')).toBe('$ 20.000,00');
   const elegir = async (cliente: string, total: string) => {
     await dialogo.getByLabel('Cliente').fill(cliente);
     await pagina.getByRole('option', { name: cliente }).waitFor();

@@ -19,7 +19,7 @@ const SIN_PRINCIPAL = new ErrorSinConexion(
 /** Opens this PC's till, or says how much there was in one that a sale opened by itself. */
 export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
   const { tiene } = useSesion();
-  const { data: estado } = useConsulta<EstadoCaja>('/caja');
+  const { data: estado, isLoading } = useConsulta<EstadoCaja>('/caja');
   const [contado, setContado] = useState<number | null>(null);
   const [dolares, setDolares] = useState<number | null>(null);
   const dejado = estado?.dejado ?? null;
@@ -56,6 +56,7 @@ export function AbrirCaja({ alCerrar }: { alCerrar(): void }) {
         texto: 'Abrir la caja',
         ...abrir,
         hacer: revisarYAbrir,
+        esperando: isLoading,
         deshabilitado: contado === null && !estado,
         ...impedimento,
       }}

@@ -1,5 +1,5 @@
 import { IconSearch } from '@tabler/icons-react';
-import { useLayoutEffect, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
@@ -15,6 +15,7 @@ import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { preguntar } from '@/nucleo/componentes/preguntar.ts';
 import { cantidadEnColumna } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { hayAdelantadas, trasLasAdelantadas } from '@/nucleo/teclado/adelantadas.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { useLector } from '@/nucleo/teclado/lector.ts';
@@ -84,15 +85,24 @@ function Buscar({
     ponerVeces(undefined);
     return veces;
   }
+  // It goes into a list, where its quantity is written next.
+  const trae = !campo.alQuitar;
   function leer(codigo: string): void {
     const cuantos = sacar();
     const cargarlo = () => {
       ponerVeces(cuantos);
       cargar({ codigo });
     };
-    leerProducto(codigo, (leido) => alLeer(leido, codigo, cuantos), carga ? cargarlo : undefined);
+    const siNoEsta = carga ? cargarlo : undefined;
+    leerProducto(codigo, (leido) => alLeer(leido, codigo, cuantos), { siNoEsta, trae });
   }
-  useLector(conLector ? leer : null);
+  const leerAhora = useRef(leer);
+  useLayoutEffect(() => {
+    leerAhora.current = leer;
+  });
+  const leerEnOrden = (codigo: string) =>
+    hayAdelantadas() ? trasLasAdelantadas(() => leerAhora.current(codigo)) : leer(codigo);
+  useLector(conLector ? leerEnOrden : null);
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
   const opciones = opcionesDeProductos(hallados, (producto) => {
     vaciar();
@@ -139,7 +149,10 @@ function Buscar({
               flushSync(() => cargar(null));
               vaciar();
               const { codigo = '' } = nuevo;
-              leerAntesDeMandar(leerElegido(id, codigo).then((leido) => alLeer(leido, codigo, sacar())));
+              leerAntesDeMandar(
+                leerElegido(id, codigo).then((leido) => alLeer(leido, codigo, sacar())),
+                { trae },
+              );
             },
             alCerrar: () => cargar(null),
           }}
@@ -180,13 +193,16 @@ export function ElegirArticulo({ alElegir, sinTalle, ...campo }: PropsArticulo) 
     if (articulo) return tomarlo(articulo);
     // The form waits for what is being read, and not for this answer.
     preguntarTalle(producto, { buscado }).then(
-      (elegido) => elegido && leerAntesDeMandar(Promise.resolve(elegido).then(tomarlo)),
+      (elegido) => elegido && leerAntesDeMandar(Promise.resolve(elegido).then(tomarlo), { trae: true }),
     );
   }
   return (
     <Buscar
       alElegir={({ id }, buscado, veces) =>
-        leerAntesDeMandar(leerElegido(id, buscado).then((leido) => tomar(leido, buscado, veces)))
+        leerAntesDeMandar(
+          leerElegido(id, buscado).then((leido) => tomar(leido, buscado, veces)),
+          { trae: true },
+        )
       }
       alLeer={tomar}
       {...campo}

@@ -1,7 +1,9 @@
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { api, ErrorApi } from '@/nucleo/api/cliente.ts';
-import { leerAntesDeMandar, siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
+import { hayAdelantadas } from '@/nucleo/teclado/adelantadas.ts';
+import { enLectura, leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
+import { seTecleoDesde } from '@/nucleo/teclado/escrito.ts';
 import { type Leido, varianteSegura } from './articulos.ts';
 
 export const leerFicha = (productoId: number) => api.get<FichaProducto>(`/productos/${productoId}`);
@@ -34,14 +36,29 @@ export async function leerElegido(productoId: number, escrito = ''): Promise<Lei
   return { producto: ficha, varianteId: varianteSegura(ficha, escrito)?.id ?? null };
 }
 
-/** For a scan: hands over what it says. When no product has the code it says so, unless somebody knows what to do then. */
-export function leerProducto(codigo: string, tomar: (leido: Leido) => unknown, siNoEsta?: () => void): void {
-  const lectura = leerCodigo(codigo, siNoEsta && 'Si es nuevo, pasalo otra vez y cargalo.').then(
-    tomar,
-    (error) => {
-      if (!siNoEsta || siguioEscribiendo() || !(error instanceof CodigoDesconocido)) throw error;
+interface AlLeer {
+  /** What to do when no product has the code, instead of saying so. */
+  siNoEsta?: (() => void) | undefined;
+  /** As in `leerAntesDeMandar`. */
+  trae?: boolean;
+}
+
+/** For a scan: hands over what it says, in the order of the scans. */
+export function leerProducto(codigo: string, tomar: (leido: Leido) => unknown, alLeer: AlLeer = {}): void {
+  const { siNoEsta, trae } = alLeer;
+  const desde = performance.now();
+  const losDeAntes = enLectura();
+  const leer = async () => {
+    try {
+      const leido = await leerCodigo(codigo, siNoEsta && 'Si es nuevo, pasalo otra vez y cargalo.');
+      await losDeAntes;
+      return await tomar(leido);
+    } catch (error) {
+      // Whoever went on typing expects no form to open.
+      const sigue = hayAdelantadas() || seTecleoDesde(desde);
+      if (!siNoEsta || sigue || !(error instanceof CodigoDesconocido)) throw error;
       siNoEsta();
-    },
-  );
-  leerAntesDeMandar(lectura);
+    }
+  };
+  leerAntesDeMandar(leer(), { trae });
 }

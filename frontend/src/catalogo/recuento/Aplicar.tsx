@@ -13,11 +13,13 @@ import { Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { cuando, diaDelMes, enumerarAlgunas, formatearCantidad } from '@/nucleo/formato.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { colaDe } from './cola.ts';
 
 export function Aplicar({ recuento, alCerrar }: { recuento: DetalleRecuento; alCerrar(): void }) {
   const { id, items, contados, diferencias, sinContar } = recuento;
   const otros = useConsulta<OtrosRecuentos>(`/recuentos/${id}/otros`);
+  useAntesDeMandar(otros.isLoading, { trae: true });
   const [enOtroLugar, setEnOtroLugar] = useState<readonly number[]>([]);
   const cola = colaDe(id);
   const rechazadas = useCelda(cola.rechazadas).length;

@@ -17,6 +17,7 @@ import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { atarCampos, cambiosDe, type Formulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, cambiar, compraEnCurso } from './borrador.ts';
 import { Editor } from './Editor.tsx';
 import { useGuardar } from './guardar.ts';
@@ -68,6 +69,8 @@ const faltaProveedor = ({ paga, proveedorId }: Borrador) =>
 function Cierre({ alCerrar }: { alCerrar(): void }) {
   const salida = useSalida();
   const proveedores = useProveedores();
+  const esperando = salida.esperando || proveedores.isLoading;
+  useAntesDeMandar(esperando, { trae: true });
   const saldoDe = ({ proveedorId }: Borrador) =>
     proveedores.data?.find(({ id }) => id === proveedorId)?.saldoCentavos ?? 0;
   const proponerPago = (b: Borrador) => conPropuesta(b, salida, saldoDe(b) < 0);
@@ -112,7 +115,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
     { enFormulario: true },
   );
 
-  if (salida.esperando || proveedores.isLoading) return null;
+  if (esperando) return null;
   const volver = () => {
     setContadas([]);
     setPrecios([]);

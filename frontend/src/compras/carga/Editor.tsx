@@ -1,6 +1,6 @@
 import { Alert, Group, Text } from '@mantine/core';
 import { IconBarcode, IconCopyPlus, IconTrash } from '@tabler/icons-react';
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useLocation } from 'wouter';
 import { formatearDinero, juntar } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
@@ -21,7 +21,7 @@ import { confirmar } from '@/nucleo/componentes/preguntar.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { enLectura, siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
+import { pulsarTrasLeer, seFueAOtroCampo } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, cambiar, VACIO } from './borrador.ts';
 import { useDibujado } from './dibujado.ts';
 import clases from './Editor.module.css';
@@ -66,15 +66,14 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
 
   // The same for every drawing: typing in one of 500 lines must not draw the others.
   const hacer = useMemo(() => {
-    const poner = (resultado: ReturnType<typeof conArticulo>, conFoco = true, campo?: Foco['campo']) => {
+    const poner = (resultado: ReturnType<typeof conArticulo>, campo?: Foco['campo']) => {
       cambiar(borrador, () => ({ renglones: resultado.renglones }));
-      if (conFoco) setUltimo({ clave: resultado.clave, campo });
+      if (!seFueAOtroCampo()) setUltimo({ clave: resultado.clave, campo });
     };
     return {
       agregar: (articulo: Articulo, cuantos?: number) =>
         poner(
           conArticulo(borrador.leer().renglones, renglonDe(articulo, cuantos)),
-          !siguioEscribiendo(),
           cuantos ? 'Costo' : undefined,
         ),
       repetir: (clave: number) => poner(repetido(borrador.leer().renglones, clave)),
@@ -99,7 +98,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
   });
 
   function seguir(): void {
-    if (renglones.length === 0 || enLectura() || !todoLegible(marco.current)) return;
+    if (renglones.length === 0 || !todoLegible(marco.current)) return;
     const incompleto = renglones.find(queLeFalta);
     if (!incompleto) {
       if (sinTalle.length > 0) decirTalles.hacer();
@@ -190,7 +189,7 @@ export function Editor({ titulo, borrador, conVencimiento = false, acciones, alS
           )}
         </div>
       </div>
-      <Group justify="end" gap="md">
+      <Group justify="end" gap="md" onClickCapture={pulsarTrasLeer}>
         <Group gap="xs" align="baseline">
           <Text c="dimmed">Total</Text>
           <Text component="output" aria-label="Total" fz="1.75rem" fw={700} lh={1.2}>
@@ -279,7 +278,7 @@ function Celdas({ renglon, conDia, foco, hacer }: Omit<PropsFila, 'posicion'>) {
   const { clave, nombre, unidad, cantidad, costoCentavos, vencimiento = null, vence } = renglon;
   const campoCantidad = useRef<HTMLInputElement>(null);
   const campoCosto = useRef<HTMLInputElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!foco) return;
     const campo = (foco.campo === 'Costo' ? campoCosto : campoCantidad).current;
     campo?.focus();

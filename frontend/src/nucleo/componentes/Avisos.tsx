@@ -1,4 +1,4 @@
-import { CloseButton, Portal, Text } from '@mantine/core';
+import { CloseButton, Loader, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { comoRechazo, token } from '@/nucleo/api/cliente.ts';
@@ -21,6 +21,8 @@ interface Aviso {
 }
 
 const avisos = celda<readonly Aviso[]>([]);
+/** What somebody asked for takes longer than people notice, and what they type waits for it. */
+export const seHaceEsperar = celda(false);
 let ultimo = 0;
 
 // One person's undo is not the next one's.
@@ -45,9 +47,10 @@ const ACOMODAR_CADA_MS = 300;
 
 export function Avisos() {
   const actuales = useCelda(avisos);
+  const espera = useCelda(seHaceEsperar);
   const marco = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
-    if (actuales.length === 0) return;
+    if (actuales.length === 0 && !espera) return;
     const acomodar = () => {
       // It doesn't run away from whoever is about to press its button.
       if (marco.current && !marco.current.matches(':hover')) ponerSinTapar(marco.current);
@@ -55,13 +58,21 @@ export function Avisos() {
     acomodar();
     const reloj = setInterval(acomodar, ACOMODAR_CADA_MS);
     return () => clearInterval(reloj);
-  }, [actuales]);
+  }, [actuales, espera]);
   return (
     <Portal>
       <section ref={marco} className={clases.avisos} aria-label="Avisos" aria-live="polite">
         {actuales.map((aviso) => (
           <UnAviso key={aviso.id} {...aviso} />
         ))}
+        {espera && (
+          <div className={clases.aviso} role="status">
+            <Loader size="1.25rem" color="gray" />
+            <Text size="sm" fw={600} pr="0.375rem">
+              Un momento…
+            </Text>
+          </div>
+        )}
       </section>
     </Portal>
   );

@@ -14,8 +14,7 @@ import type { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { enumerar } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
-import { enLectura } from '@/nucleo/teclado/enLectura.ts';
-import { esParaLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
+import { pulsarTrasLeer, useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { CAMPOS, dondeEmpieza, seguirTras, useSeguir } from '@/nucleo/teclado/seguir.ts';
 import { Boton, Tecla } from './Boton.tsx';
 import { todoLegible } from './Campos.tsx';
@@ -29,7 +28,7 @@ export interface Enviar {
   ocupada?: boolean;
   error?: ErrorApi | null;
   deshabilitado?: boolean;
-  /** What it needs is still being read: an Enter that comes too soon waits for it. */
+  /** What it needs is still being read. */
   esperando?: boolean;
   peligro?: boolean;
   /** Another way to send it, with a button of its own. */
@@ -119,22 +118,11 @@ function Contenido({
 }: Props & { formulario: RefObject<HTMLFormElement | null> }) {
   const id = useId();
   const marco = useFocoAdentro();
-  const [apurado, setApurado] = useState<'enviar' | 'tambien' | null>(null);
-  const mandar = (como: 'enviar' | 'tambien' = 'enviar') => {
-    setApurado(null);
-    // What was picked may have to be asked about first.
-    const tapado = marco.current?.closest('[inert]');
-    if (!enviar || enviar.ocupada || enviar.deshabilitado || tapado || !todoLegible(marco.current)) return;
-    const lectura = enLectura();
-    if (lectura) lectura.then((llego) => setApurado(llego ? como : null));
-    else if (enviar.esperando) setApurado(como);
-    else (como === 'enviar' ? enviar : enviar.tambien)?.hacer();
+  const mandar = (como: { hacer(): unknown } | undefined = enviar) => {
+    if (!enviar || enviar.ocupada || enviar.deshabilitado || !todoLegible(marco.current)) return;
+    como?.hacer();
   };
-  useEffect(() => {
-    if (!apurado || enviar?.esperando) return;
-    if (esParaLoQueSeVe()) mandar(apurado);
-    else setApurado(null);
-  });
+  useAntesDeMandar(enviar?.esperando === true);
   useAMedias(formulario, aMedias);
   const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && (() => mandar()));
   useAtajos({ Escape: alCerrar });
@@ -156,14 +144,7 @@ function Contenido({
     </Stack>
   );
   return (
-    <div
-      ref={marco}
-      className={clases.marco}
-      onInput={() => {
-        setApurado(null);
-        alEscribir();
-      }}
-    >
+    <div ref={marco} className={clases.marco} onInput={alEscribir}>
       {enviar ? (
         <form
           ref={formulario}
@@ -186,16 +167,20 @@ function Contenido({
       {(enviar || pie) && (
         <Stack gap="xs" className={clases.pie}>
           {faltan.length > 0 ? <Faltan campos={faltan} /> : <Rechazo error={enviar?.error} />}
-          <Group gap="0.5rem" justify="flex-end" onClickCapture={unSoloClic}>
+          <Group gap="0.5rem" justify="flex-end" onClickCapture={alPulsarElPie}>
             {pie}
             {enviar?.tambien && (
-              <Boton mr="auto" tecla={enviar.tambien.tecla} onClick={() => mandarYa(() => mandar('tambien'))}>
+              <Boton
+                mr="auto"
+                tecla={enviar.tambien.tecla}
+                onClick={() => mandarYa(() => mandar(enviar.tambien))}
+              >
                 {enviar.tambien.texto}
               </Boton>
             )}
             {enviar && (
               <>
-                <Boton rightSection={<Tecla>Escape</Tecla>} onClick={alCerrar}>
+                <Boton data-vuelve rightSection={<Tecla>Escape</Tecla>} onClick={alCerrar}>
                   Volver
                 </Boton>
                 <Boton
@@ -218,11 +203,14 @@ function Contenido({
   );
 }
 
-/** The second click of a double one would land on the next step's button, which stands in the same place. */
-function unSoloClic(evento: MouseEvent): void {
-  if (evento.detail < 2) return;
-  evento.preventDefault();
-  evento.stopPropagation();
+function alPulsarElPie(evento: MouseEvent): void {
+  if (evento.detail > 1) {
+    // The second click of a double one would land on the next step's button, which stands in the same place.
+    evento.preventDefault();
+    evento.stopPropagation();
+  } else if (!(evento.target instanceof Element && evento.target.closest('[data-vuelve]'))) {
+    pulsarTrasLeer(evento);
+  }
 }
 
 const ventanas: HTMLElement[] = [];

@@ -23,7 +23,8 @@ import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { agregarAlFormulario } from '@/nucleo/teclado/escrito.ts';
-import { deMemoria, PARA_LEER_MS } from '@/nucleo/teclado/gesto.ts';
+import { PARA_LEER_MS } from '@/nucleo/teclado/gesto.ts';
+import { seguirTrasElegir } from '@/nucleo/teclado/seguir.ts';
 import { Tecla } from './Boton.tsx';
 import clases from './Elegir.module.css';
 import { Doble } from './Lista.tsx';
@@ -105,11 +106,10 @@ export function Elegir({
   ...campo
 }: Props) {
   const combo = useCombobox();
-  /** The keys that were pressed before the answer, or what was chosen, was there. */
-  const apuradas = useRef<string[]>([]);
+  /** The first key that was pressed before the answer was there, and where. */
+  const apurada = useRef<{ tecla: string; campo: HTMLInputElement }>(undefined);
   /** Tells the form, which waits for an early Enter, that it was answered. */
   const contestar = useRef<(tomo: boolean) => void>(undefined);
-  const eligiendo = useRef(false);
   const leidasDesde = useRef(0);
   const [respondido, setRespondido] = useState('');
   const texto = buscado.trim();
@@ -123,37 +123,29 @@ export function Elegir({
   const soloNueva = opciones[0]?.nueva === 'alta';
   const sinMarcar = () => combo.getSelectedOptionIndex() === -1;
 
-  async function elegir(opcion: Opcion | undefined, despues: string[] = []): Promise<void> {
+  function elegir(opcion: Opcion | undefined): void {
     // One that doesn't stay in the field went into a list.
     if (opcion && !alQuitar) agregarAlFormulario();
-    apuradas.current = despues;
-    eligiendo.current = true;
-    try {
-      const eligio = (await opcion?.elegir()) !== false;
-      // Where people type ahead it is for what that brought, once it is drawn.
-      if (apuradas.current[0] === 'Enter' && eligio && deMemoria()) setTimeout(pulsarEnter);
-    } finally {
-      apuradas.current = [];
-      eligiendo.current = false;
-      responder();
-    }
+    const lectura = opcion?.elegir();
+    if (lectura instanceof Promise) leerAntesDeMandar(lectura, { trae: true });
   }
 
-  function tomarSiEsUna(despues?: string[]): boolean {
+  function tomarSiEsUna(): boolean {
     const [primera, segunda] = opciones;
     if (!primera || (segunda && !segunda.nueva && !segunda.parecida)) return false;
-    elegir(primera, despues);
+    elegir(primera);
     return true;
   }
 
-  /** No list is sent without what an early Enter was to add to it. */
-  function apurar(tecla: string): void {
-    apuradas.current.push(tecla);
-    if (tecla !== 'Enter' || alQuitar || !atrasadas || contestar.current) return;
+  /** No form is sent without what an early Enter was to choose. */
+  function apurar(tecla: string, campo: HTMLInputElement): void {
+    apurada.current ??= { tecla, campo };
+    if (tecla !== 'Enter' || contestar.current) return;
     leerAntesDeMandar(
       new Promise<boolean>((listo) => {
         contestar.current = listo;
       }),
+      { trae: true },
     );
   }
 
@@ -172,13 +164,14 @@ export function Elegir({
   }, [atrasadas, claves, adivina, abierto]);
 
   const alLlegar = useEffectEvent(() => {
-    if (eligiendo.current) return;
-    const [tecla, ...despues] = apuradas.current;
-    apuradas.current = [];
+    const { tecla, campo } = apurada.current ?? {};
+    apurada.current = undefined;
     leidasDesde.current = performance.now() + (tecla ? PARA_LEER_MS : 0);
     const esLoEscrito = !soloNueva && !adivina;
     if (esLoEscrito) combo.selectFirstOption();
-    responder(esLoEscrito && tecla === 'Enter' && tomarSiEsUna(despues));
+    const tomo = esLoEscrito && tecla === 'Enter' && tomarSiEsUna();
+    if (tomo && campo) seguirTrasElegir(campo);
+    responder(tomo);
     if (!adivina || soloNueva) return;
     const reloj = setTimeout(() => sinMarcar() && combo.selectFirstOption(), PARA_LEER_MS);
     return () => clearTimeout(reloj);
@@ -204,7 +197,7 @@ export function Elegir({
           value={buscado || (elegido ?? '')}
           onChange={({ currentTarget: { value } }) => {
             if (value === '' && buscado === '') alQuitar?.();
-            apuradas.current = [];
+            apurada.current = undefined;
             alBuscar(value);
             combo.openDropdown();
           }}
@@ -219,7 +212,7 @@ export function Elegir({
             const esEnter = evento.key === 'Enter';
             if (evento.key === 'Escape') alBuscar('');
             else if (!esEnter && !/^Arrow(Up|Down)$/.test(evento.key)) return;
-            else if (atrasadas || eligiendo.current) apurar(evento.key);
+            else if (atrasadas) apurar(evento.key, evento.currentTarget);
             else if (esEnter && (adivina || soloNueva) && sinMarcar()) alApurarse?.();
             else if (evento.timeStamp >= leidasDesde.current && (opciones.length > 0 || !esEnter)) return;
             else if (esEnter) alApurarse ? alApurarse() : tomarSiEsUna();
@@ -266,11 +259,6 @@ export function Elegir({
       </Combobox.Dropdown>
     </Combobox>
   );
-}
-
-function pulsarEnter(): void {
-  const tecla = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
-  (document.activeElement ?? document.body).dispatchEvent(tecla);
 }
 
 /** At each key the list is drawn again: what says the same isn't, and the rest is plain, since there are twenty. */

@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import type { Moneda } from '#shared/formato.ts';
 import { comoRechazo } from '@/nucleo/api/cliente.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { Boton, type PropsBoton } from './Boton.tsx';
 import { Dinero } from './Cifras.tsx';
 import { Panel } from './Dialogo.tsx';
@@ -29,6 +30,8 @@ interface PropsLeida<T> {
 export function Leida<T>({ consulta, titulo, alCerrar, children }: PropsLeida<T>) {
   const noExiste = consulta.error !== null && comoRechazo(consulta.error).estado === 404;
   const seFue = noExiste && consulta.data !== undefined;
+  // Whoever opened it by heart goes on typing.
+  useAntesDeMandar(consulta.data === undefined && consulta.error === null, { trae: true });
   const cerrar = useEffectEvent(alCerrar);
   useEffect(() => {
     if (seFue) cerrar();

@@ -13,6 +13,7 @@ const cambiados = new WeakMap<Element, Map<Campo, string | null>>();
 /** And what it was given that stays in no field: articles picked or scanned into a list. */
 const agregados = new WeakMap<Element, number>();
 let tecleados = new WeakSet<EventTarget>();
+let ultimaTecla = Number.NEGATIVE_INFINITY;
 
 const esCampo = (quien: unknown): quien is Campo =>
   quien instanceof HTMLInputElement ||
@@ -34,6 +35,7 @@ function recordar({ target, type }: Event): void {
 document.addEventListener('change', recordar);
 document.addEventListener('beforeinput', (evento) => {
   recordar(evento);
+  ultimaTecla = evento.timeStamp;
   if (evento.target) tecleados.add(evento.target);
 });
 // One of its options may be chosen without typing.
@@ -43,6 +45,8 @@ document.addEventListener('focusin', (evento) => {
 
 /** Since something was last offered to be undone, also when the field is empty by now. */
 export const seTecleoEn = (campo: Element) => tecleados.has(campo);
+
+export const seTecleoDesde = (instante: number) => ultimaTecla > instante;
 
 /** The keys were the reader's. */
 export const nadieTecleoEn = (campo: Element) => void tecleados.delete(campo);

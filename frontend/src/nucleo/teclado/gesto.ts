@@ -30,13 +30,15 @@ export function hayQueLeer(): void {
   novedad = ahora();
 }
 
+/** Whether nobody could have meant a key that was pressed then for what is on show now. */
+export const huboNovedad = (desde: number) => novedad >= desde;
+
 /** Whether the letters being typed may be for what came on show then. */
 export const loVio = (desde: number) => empezo >= Math.max(desde, cambio) || deMemoria();
 
-/** Whether an Enter is, or one that had to wait until now. */
-export const esParaLoQueSeVe = () => empezo > novedad && (empezo > cambio || deMemoria());
+const esParaLoQueSeVe = () => empezo > novedad && (empezo > cambio || deMemoria());
 
-export const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
+const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
 
 export const porLetra = () => deLaLetra !== undefined;
 

@@ -1,6 +1,7 @@
+import { olvidarDelLector, retener } from './adelantadas.ts';
 import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
 import { agregarAlFormulario, nadieTecleoEn, seTecleoEn } from './escrito.ts';
-import { crearRafaga, PAUSA_MAXIMA_MS } from './rafaga.ts';
+import { crearRafaga, LARGO_MINIMO, PAUSA_MAXIMA_MS } from './rafaga.ts';
 
 type AlLeer = (codigo: string) => void;
 type Campo = HTMLInputElement | HTMLTextAreaElement;
@@ -33,6 +34,7 @@ let espera: ReturnType<typeof setTimeout> | undefined;
 const NO_CORTAN = /^(Shift|F\d+)$/;
 
 window.addEventListener('keydown', alPulsar, { capture: true });
+window.addEventListener('keydown', retener, { capture: true });
 
 function alPulsar(evento: KeyboardEvent): void {
   const { oir: alLeer, capa } = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0] ?? {};
@@ -50,6 +52,7 @@ function alPulsar(evento: KeyboardEvent): void {
     retenido = '';
     for (const [campo, antes] of tocados) devolver(campo, antes);
     tocados.clear();
+    olvidarDelLector(LARGO_MINIMO);
     if (capa === capaDeArriba()) agregarAlFormulario();
     alLeer(veredicto.codigo);
     return;

@@ -1,6 +1,7 @@
 /** A reader is a keyboard that types faster than anybody: no two of its keys are further apart than this. */
 export const PAUSA_MAXIMA_MS = 35;
-const LARGO_MINIMO = 3;
+/** So many pass for a person's until the next one comes. */
+export const LARGO_MINIMO = 3;
 
 type Veredicto =
   /** May be a person's. */

@@ -38,17 +38,19 @@ export function dondeEmpieza(formulario: ParentNode): HTMLElement | undefined {
   return dice ?? preguntan[0];
 }
 
-// In a finder Enter picks, which leaves nothing more to do there. With nothing marked in its open list, it picked none.
 document.addEventListener('keydown', ({ key, target, defaultPrevented }) => {
   if (key !== 'Enter' || !defaultPrevented || !(target instanceof HTMLInputElement)) return;
-  if (target.ariaHasPopup !== 'listbox') return;
-  setTimeout(async () => {
-    await enLectura();
-    if (!target.form || target !== document.activeElement || target.value === '') return;
-    const eligio = target.ariaExpanded !== 'true' || document.querySelector('[data-combobox-selected]');
-    if (eligio) irALoQueSigue(target.form);
-  });
+  if (target.ariaHasPopup === 'listbox') seguirTrasElegir(target);
 });
+
+/** In a finder Enter picks, which leaves nothing more to do there. With nothing marked in its open list, it picked none. */
+export async function seguirTrasElegir(campo: HTMLInputElement): Promise<void> {
+  // No longer than that: on a busy page, a timer would let the next keys into the same field.
+  await enLectura();
+  if (!campo.form || campo !== document.activeElement || campo.value === '') return;
+  const eligio = campo.ariaExpanded !== 'true' || document.querySelector('[data-combobox-selected]');
+  if (eligio) irALoQueSigue(campo.form);
+}
 
 /** Brings the cursor to what comes next of that, after where it is now. false when nothing is left. */
 function irALoQueSigue(formulario: ParentNode): boolean {
@@ -81,8 +83,8 @@ export function useSeguir(marco: RefObject<HTMLElement | null>, mandar: (() => v
 
   function seguir(): void {
     const foco = document.activeElement;
-    // An unreadable amount says by itself what is wrong with it, and what was picked will bring its own question.
-    if (!marco.current || foco?.matches('[data-ilegible]') || enLectura()) return;
+    // An unreadable amount says by itself what is wrong with it.
+    if (!marco.current || foco?.matches('[data-ilegible]')) return;
     const vacios = loQuePregunta(marco.current).filter(falta);
     const estaEnUno = vacios.some((campo) => campo === foco);
     setFaltan(estaEnUno ? vacios.map(nombreDe) : []);

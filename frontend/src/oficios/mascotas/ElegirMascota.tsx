@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { useMascotasDe } from './datos.ts';
 import { FormularioMascota } from './FormularioMascota.tsx';
 import type { MascotaElegida } from './reglas.ts';
@@ -19,7 +20,10 @@ interface Props {
 /** One of a customer's pets, or a new one on the spot. Nothing for whoever may not see them. */
 export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Props) {
   const { tiene, puede } = useSesion();
-  const suyas = useMascotasDe(tiene('mascotas') && puede('clientes') ? cliente.id : undefined).data;
+  const { data: suyas, isLoading } = useMascotasDe(
+    tiene('mascotas') && puede('clientes') ? cliente.id : undefined,
+  );
+  useAntesDeMandar(isLoading);
   const [agregando, setAgregando] = useState(false);
   const elegir = (mascota?: MascotaElegida) =>
     alCambiar(mascota ? { id: mascota.id, nombre: mascota.nombre } : null);

@@ -13,6 +13,7 @@ import { BotonCambiar, BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
 import { atarCampos } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { decirService } from '@/oficios/vehiculos/textos.ts';
 import { CambiarOrden } from './formulario/Formulario.tsx';
 import { tituloOrden } from './textos.ts';
@@ -147,6 +148,7 @@ const SIN_NADA: Fin = {
 function Terminar({ orden, alCerrar }: Props) {
   const { tiene } = useSesion();
   const sugerido = useService(orden);
+  useAntesDeMandar(sugerido.isLoading, { trae: true });
   const [escrito, setEscrito] = useState<Fin>();
   const { anotado, proximoDetalle, ...propuesto } = sugerido.data ?? {};
   const datos = escrito ?? {

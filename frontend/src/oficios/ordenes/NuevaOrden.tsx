@@ -12,6 +12,7 @@ import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { formatearKm } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { cambiarVehiculo } from '@/oficios/vehiculos/cambiar.ts';
 import { comoCliente } from '@/oficios/vehiculos/dueno.ts';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
@@ -144,6 +145,7 @@ function OrdenPara({ vehiculo, inicial, alCrear, alCerrar }: Props & { vehiculo:
   const precio = useConsulta<{ precioCentavos: number }>(
     servicio ? `/vehiculos/${vehiculoId}/precio/${servicio.varianteId}` : null,
   );
+  useAntesDeMandar(suya === undefined || precio.isLoading, { trae: true });
   if (suya === undefined) {
     if (!isFetching) {
       const enTaller = (o: ResumenOrden) => ESTADOS_EN_TALLER.some((estado) => estado === o.estado);

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import { IconBarcode } from '@tabler/icons-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { Articulo } from '@/catalogo/articulos.ts';
 import { ElegirArticulo } from '@/catalogo/ElegirProducto.tsx';
 import { QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
@@ -11,7 +11,7 @@ import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
+import { seFueAOtroCampo } from '@/nucleo/teclado/enLectura.ts';
 import clases from './EditorRenglones.module.css';
 import { conRenglon, precioDe, type Renglon, renglonDe, totalDe } from './renglones.ts';
 
@@ -46,7 +46,7 @@ export function EditorRenglones(props: Props) {
 
   function agregar(articulo: Articulo, cuantos?: number): void {
     alCambiar((antes) => conRenglon(antes, renglonDe(articulo, cuantos)));
-    if (!cuantos && !siguioEscribiendo()) setAgregado(articulo);
+    if (!cuantos && !seFueAOtroCampo()) setAgregado(articulo);
   }
 
   function alPulsar(evento: KeyboardEvent): void {
@@ -130,7 +130,7 @@ interface PropsFila extends Pick<Props, 'precios' | 'bajoElNombre'> {
 function Fila({ renglon, precios, bajoElNombre, recienAgregado, alCambiar, alQuitar }: PropsFila) {
   const { nombre, cantidad, unidad, stock, catalogoCentavos } = renglon;
   const campoCantidad = useRef<HTMLInputElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!recienAgregado) return;
     campoCantidad.current?.focus();
     campoCantidad.current?.select();

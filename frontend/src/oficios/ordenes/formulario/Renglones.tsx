@@ -1,5 +1,5 @@
 import { Checkbox, Group, Text, TextInput } from '@mantine/core';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
 import type { PersonaConComision } from '#servidor/lib/oficios/manoDeObra.ts';
 import type { UltimaVez } from '#servidor/lib/oficios/ordenes/ultimaVez.ts';
@@ -18,7 +18,7 @@ import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { siguioEscribiendo } from '@/nucleo/teclado/enLectura.ts';
+import { leerAntesDeMandar, seFueAOtroCampo, useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { type Borrador, conRenglon, esSinCargo, importeDe, type Renglon, renglonNuevo } from './borrador.ts';
 import clases from './Renglones.module.css';
 
@@ -45,8 +45,10 @@ export function Renglones({ f, para }: Props) {
   const personas =
     useConsulta<PersonaConComision[]>(puede('reportes') ? '/ordenes/comisiones' : null).data ?? [];
   const conAbonos = tiene('abonos_lavado') && elige('vehiculos');
-  const abonos =
-    useConsulta<Abono[]>(conAbonos ? '/vehiculos/abonos' : null, { clienteId: para.clienteId }).data ?? [];
+  const { data: abonos = [], isLoading } = useConsulta<Abono[]>(conAbonos ? '/vehiculos/abonos' : null, {
+    clienteId: para.clienteId,
+  });
+  useAntesDeMandar(isLoading);
   const buscar = () => buscador.current?.focus();
   useAtajos({ 'Ctrl+F': buscar });
 
@@ -65,7 +67,7 @@ export function Renglones({ f, para }: Props) {
     const nuevo = renglonNuevo(datos);
     f.cambiar((b) => ({ renglones: conRenglon(b.renglones, nuevo) }));
     // One to write takes its text from where it was typed.
-    if (nuevo.varianteId === null || !(conCantidad || siguioEscribiendo())) setUltimo(nuevo.clave);
+    if (nuevo.varianteId === null || !(conCantidad || seFueAOtroCampo())) setUltimo(nuevo.clave);
   }
   /** A line of its own, which takes along what was looked for in vain. */
   const escribir = (datos: Partial<Renglon> = {}) =>
@@ -154,7 +156,7 @@ export function Renglones({ f, para }: Props) {
             </Boton>
           )}
           {elige('vehiculos') && (
-            <Boton size="xs" tecla="F6" onClick={repetir.hacer}>
+            <Boton size="xs" tecla="F6" onClick={() => leerAntesDeMandar(repetir.hacer(), { trae: true })}>
               Lo de la última vez
             </Boton>
           )}
@@ -173,7 +175,7 @@ export function Renglones({ f, para }: Props) {
                 : undefined
             }
             alCambiar={(cambios) => cambiar(renglon.clave, cambios)}
-            alCobrar={() => cobrar.hacer(renglon)}
+            alCobrar={() => leerAntesDeMandar(cobrar.hacer(renglon))}
             alQuitar={() => {
               f.cambiar((b) => ({ renglones: b.renglones.filter((r) => r.clave !== renglon.clave) }));
               buscar();
@@ -205,7 +207,7 @@ function Fila(props: PropsFila) {
   const { varianteId, descripcion, porHora, delCliente } = renglon;
   const { tiene } = useSesion();
   const fila = useRef<HTMLLIElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!recienAgregado) return;
     const campos = [...(fila.current?.querySelectorAll<HTMLInputElement>('input[required]') ?? [])];
     const pendiente = varianteId === null && campos.find((campo) => campo.value === '');

@@ -9,6 +9,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono, QuitarFila } from '@/nucleo/componentes/Boton.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { Cargado, Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { conLoDeOtros } from '@/nucleo/unir.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 
@@ -68,7 +69,11 @@ export function ArmarTeclas({ alCerrar }: Cerrable) {
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar, deshabilitado: !consulta.data }}
       pie={
-        <Boton tecla="F2" loading={sumarVendidos.ocupada} onClick={sumarVendidos.hacer}>
+        <Boton
+          tecla="F2"
+          loading={sumarVendidos.ocupada}
+          onClick={() => leerAntesDeMandar(sumarVendidos.hacer())}
+        >
           Sumar lo más vendido
         </Boton>
       }

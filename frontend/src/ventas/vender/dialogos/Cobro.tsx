@@ -107,6 +107,10 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
     { sinMemoria: true },
   );
   const deudas = consulta.data ?? [];
+  const hayDeudas = deudas.length > 0;
+  useLayoutEffect(() => {
+    if (hayDeudas) hayQueLeer();
+  }, [hayDeudas]);
   const resto = total.centavos - sumarPor(deudas, (deuda) => deuda.importeCentavos);
   const sabe = !vuelven || consulta.data !== undefined;
   const con = (medio: string | undefined) => formas.find((una) => una.medio === medio);
@@ -136,7 +140,7 @@ function Reintegrar({ venta, sumas, tarifas, rechazado, alResponder, alCerrar }:
         texto: forma?.boton ?? 'Devolver',
         hacer: () => alResponder({ reintegro: forma?.medio }),
         deshabilitado: !forma || !sabe,
-        esperando: salida.esperando,
+        esperando: salida.esperando || consulta.isLoading,
         error: rechazado?.rechazo ?? (consulta.error ? comoRechazo(consulta.error) : undefined),
       }}
     >

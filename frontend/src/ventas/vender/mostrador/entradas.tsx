@@ -22,7 +22,7 @@ import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
-import { trasLasAdelantadas } from './adelantadas.ts';
+import { entrarEnOrden } from './adelantadas.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, multiplo } from './estado.ts';
 import { devolverDe, leerParaCambio } from './papeles.tsx';
@@ -40,7 +40,7 @@ const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArr
 
 export function entrar(entrada: Entrada): void {
   const leerlo = adelantar(entrada);
-  trasLasAdelantadas(() => {
+  entrarEnOrden(() => {
     const conCantidad = { cantidad: multiplo.leer(), ...entrada };
     multiplo.poner(undefined);
     pendientes.poner([...pendientes.leer(), conCantidad]);

@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+import { producto, unica } from '#pruebas/catalogo.ts';
+import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
+import { comercioDePrueba } from '#pruebas/servidor.ts';
+import { CARPETA_PANTALLA } from '../construir.ts';
+import { cargar, demorar, mirarMostrador } from './mostrador.ts';
+import { demorarTodo } from './navegador.ts';
+import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
+
+/** Four keys in a row are over before two answers are there. */
+const DEMORA_MS = 250;
+
+test('what is typed behind an article is its quantity, whether that has come or not', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  // A "3" that were searched for would find it.
+  const cable = await cargar(dueno, 'Cable 3x2,5', 100, '7790000000017');
+  await cargar(dueno, 'Martillo', 1000, '7790000000024');
+  await dueno.put('/comercio/funciones', { funcion: 'presupuestos', usar: true });
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Ruiz' })).cuerpo;
+  const { id: vehiculoId } = (await dueno.post('/vehiculos', { clienteId, patente: 'AB123CD' })).cuerpo;
+  await dueno.post('/ordenes', { vehiculoId });
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/presupuestos');
+  const ventana = pagina.getByRole('dialog').last();
+  const cantidades = () =>
+    ventana
+      .getByLabel(/^Cantidad de/)
+      .evaluateAll((campos) => campos.map((c) => `${c.ariaLabel}: ${(c as HTMLInputElement).value}`));
+  await demorarTodo(pagina, DEMORA_MS);
+  for (const abrir of [
+    async () => {
+      await pagina.getByText('No hay presupuestos').waitFor();
+      await pulsar('F2');
+      await ventana.getByLabel('Artículos').waitFor();
+    },
+    async () => {
+      await pagina.goto(`${comercio.url}/ordenes/1`);
+      await ventana.getByRole('button', { name: 'Cambiar' }).waitFor();
+      await pulsar('F3');
+      await ventana.getByLabel(/^Agregar un/).click();
+    },
+  ]) {
+    await abrir();
+    await teclear('martillo\n3\n');
+    await escanear(cable.codigo);
+    await teclear('12\n');
+    await expect.poll(cantidades).toEqual(['Cantidad de Martillo: 3', 'Cantidad de Cable 3x2,5: 12']);
+  }
+});
+
+test('an order is saved with what its part costs, and with what was done the last time', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  const { id: varianteId } = await cargar(dueno, 'Filtro', 9000, '7790000000017');
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Ruiz' })).cuerpo;
+  const { id: vehiculoId } = (await dueno.post('/vehiculos', { clienteId, patente: 'AB123CD' })).cuerpo;
+  const suyo = { tipo: 'articulo', varianteId, cantidad: 1, precioCentavos: 0, delCliente: true };
+  await dueno.post('/ordenes', { vehiculoId, renglones: [{ ...suyo, descripcion: 'Filtro' }] });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/ordenes/1');
+  const ventana = pagina.getByRole('dialog').last();
+  await demorarTodo(pagina, DEMORA_MS);
+  const renglones = async (orden: number) => (await dueno.get(`/ordenes/${orden}`)).cuerpo.renglones;
+  await ventana.getByRole('button', { name: 'Cambiar' }).waitFor();
+  await pulsar('F3');
+  await ventana.getByLabel('Lo trae el cliente').click();
+  await teclear('\n\n');
+  await expect.poll(() => renglones(1)).toMatchObject([{ delCliente: false, precioCentavos: 900_000 }]);
+
+  const [{ id: ordenItemId }] = await renglones(1);
+  for (const estado of ['en_taller', 'terminada']) await dueno.post('/ordenes/1/estado', { estado });
+  await dueno.post('/ventas', { ordenId: 1, items: [{ varianteId, ordenItemId, cantidad: 1 }] });
+  await dueno.post('/ordenes', { vehiculoId });
+  await pagina.goto(`${comercio.url}/ordenes/2`);
+  await ventana.getByRole('button', { name: 'Cambiar' }).waitFor();
+  await pulsar('F3');
+  await ventana.getByRole('button', { name: 'Lo de la última vez' }).waitFor();
+  await pulsar('F6', 'Enter');
+  await expect.poll(() => renglones(2)).toMatchObject([{ descripcion: 'Filtro' }]);
+});
+
+test('a wash that is subscribed costs nothing, whichever button lets the car in', async () => {
+  const comercio = await comercioConPantallas('lavadero');
+  const { db, dueno } = comercio;
+  await dueno.put('/lavadero/config', { cobro: 'entrar' });
+  producto(db, 'Lavado completo', { precioCentavos: 2_000_000, controlaStock: false });
+  const abono = producto(db, 'Abono de diez', { precioCentavos: 6_000_000, controlaStock: false });
+  await dueno.put(`/vehiculos/estetica/producto/${abono.id}`, { abono: { lavados: 10 } });
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'María Gómez' })).cuerpo;
+  await dueno.post('/ventas', { clienteId, items: [{ varianteId: unica(abono), cantidad: 1 }] });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/lavadero');
+  const ventana = pagina.getByRole('dialog').last();
+  await demorarTodo(pagina, DEMORA_MS);
+  for (const [i, boton] of ['Con ticket', 'Entra y paga'].entries()) {
+    await pagina.getByLabel('Patente', { exact: true }).click();
+    await teclear(`ab12${i}cd\n`);
+    await dice(ventana).toContain('Es la primera vez que viene');
+    await pulsar('m', '1');
+    await ventana.getByLabel('Cliente').first().click();
+    await teclear('maria gomez');
+    await pagina.getByRole('option', { name: 'MARÍA GÓMEZ' }).waitFor();
+    await pulsar('Enter');
+    await ventana.getByRole('button', { name: boton }).click();
+    await expect
+      .poll(async () => (await dueno.get(`/ordenes/${i + 1}`)).cuerpo.renglones)
+      .toMatchObject([{ precioCentavos: 0, abonoId: 1 }]);
+  }
+});
+
+test('the quick keys are kept with those that sell most', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { id } = await cargar(dueno, 'Alfajor', 1000, '7790000000017');
+  await dueno.put('/comercio/funciones', { funcion: 'teclas_rapidas', usar: true });
+  await dueno.post('/ventas', { items: [{ varianteId: id, cantidad: 1 }] });
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, dialogo } = mirarMostrador(pagina);
+  await listo();
+  await demorarTodo(pagina, DEMORA_MS);
+  await pulsar('F10');
+  await dialogo('Más opciones');
+  await pulsar('k');
+  await dialogo('Teclas rápidas');
+  await pagina.getByText('Todavía no hay teclas').waitFor();
+  await pulsar('F2', 'Enter');
+  await expect
+    .poll(async () => (await dueno.get('/ventas/teclas')).cuerpo)
+    .toMatchObject([{ varianteId: id }]);
+});
+
+test('what is typed while a photo or an article is being read stays, and an expense keeps its photo', async () => {
+  const torvelo = await servicioEnLineaIntervenido({ simular: true });
+  const comercio = await comercioDePrueba('ferreteria', {
+    urlServicio: torvelo.url,
+    carpetaPantalla: CARPETA_PANTALLA,
+  });
+  const { dueno } = comercio;
+  const { codigo } = await cargar(dueno, 'Canilla', 1000, '7790000000017');
+  const { pagina, pulsar, teclear, escanear } = await puestoDe(comercio, dueno, '/gastos');
+  await dueno.put('/compras/lectura', { activa: true });
+  await pagina.getByText('No hay gastos en esos días').waitFor();
+  for (const conLoLeido of [true, false]) {
+    const contestar = await demorar(pagina, '/gastos/leer');
+    await pulsar('F2');
+    const boleta = { name: 'luz.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') };
+    await pagina.locator('input[type=file]').setInputFiles(boleta);
+    await pagina.getByText('Leyendo luz.pdf').waitFor();
+    await pagina.getByLabel('Importe').click();
+    await teclear('77');
+    if (conLoLeido) contestar();
+    if (conLoLeido) await pagina.getByText('Revisá lo que leímos de luz.pdf').waitFor();
+    else await teclear('\nLuz de marzo');
+    await teclear('\n');
+    await pagina.getByText('Gasto de $ 77,00 anotado').waitFor();
+    await pagina.getByRole('dialog').waitFor({ state: 'detached' });
+    contestar();
+  }
+  expect((await dueno.get('/gastos')).cuerpo.gastos).toMatchObject([
+    { importeCentavos: 7_700, detalle: 'Luz de marzo', conArchivo: true },
+    { importeCentavos: 7_700, detalle: 'Simulación: un gasto de muestra', conArchivo: true },
+  ]);
+
+  await pagina.goto(`${comercio.url}/encargos`);
+  await pagina.getByText('No hay encargos').waitFor();
+  await pulsar('F2');
+  await pagina.getByLabel('Qué encargó').click();
+  const contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(codigo);
+  await teclear('Como la de la foto');
+  contestar();
+  await expect.poll(() => pagina.getByLabel(/^Si es uno de tus/).inputValue()).toBe('Canilla');
+  expect(await pagina.getByLabel('Qué encargó').inputValue()).toBe('Como la de la foto');
+});

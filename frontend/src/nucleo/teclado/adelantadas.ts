@@ -1,0 +1,112 @@
+import { PAUSA_MAXIMA_MS } from './rafaga.ts';
+
+/**
+ * Some keys bring what the next ones are for once the service has answered. In the field that has the cursor until then,
+ * those would mean something else: another article, say. So they wait, and are typed where they belong.
+ */
+export interface Espera {
+  /** Whether what was asked for is still to come. */
+  sigue(): boolean;
+  /** Whether this key is for that. */
+  retiene(evento: KeyboardEvent): boolean;
+}
+
+/** Any closer together, the keys would be taken for the reader's. */
+const ENTRE_TECLAS_MS = PAUSA_MAXIMA_MS + 15;
+
+const esperas = new Set<Espera>();
+/** In their order, with what a scan or a touch between them does. */
+let retenidas: (KeyboardEvent | (() => unknown))[] = [];
+let escribiendo = false;
+
+/** Gives the way to stop. */
+export function retenerTeclas(espera: Espera): () => void {
+  esperas.add(espera);
+  return () => void esperas.delete(espera);
+}
+
+/** Whoever waited for them may have them now. */
+export function soltarAdelantadas(): void {
+  if (!escribiendo && retenidas.length > 0) escribir();
+}
+
+/** What came isn't what anybody had in mind. */
+export function descartarAdelantadas(): void {
+  retenidas = retenidas.filter((una) => !esTecla(una));
+}
+
+export const hayAdelantadas = () => escribiendo || retenidas.length > 0;
+
+/** For what somebody scans or touches after them. */
+export const trasLasAdelantadas = (hacer: () => unknown) => void retenidas.push(hacer);
+
+const esTecla = (una: unknown) => una instanceof KeyboardEvent;
+
+/** The first keys of a code pass for a person's until the rest have come. */
+export function olvidarDelLector(cuantas: number): void {
+  for (let i = retenidas.length - 1; i >= 0 && cuantas > 0; i -= 1) {
+    const una = retenidas[i];
+    if (!(una instanceof KeyboardEvent) || una.key.length > 1) continue;
+    retenidas.splice(i, 1);
+    cuantas -= 1;
+  }
+}
+
+/** Sending a form, printing its ticket or passing it on. Other keys with Ctrl or Alt are the browser's, or the field's. */
+const esDeLaPagina = ({ key, ctrlKey, altKey }: KeyboardEvent) =>
+  (ctrlKey && /^(Enter|[pg])$/i.test(key)) || (altKey && /^w$/i.test(key));
+
+export function retener(evento: KeyboardEvent): void {
+  const { key, repeat, ctrlKey, altKey, metaKey, isTrusted } = evento;
+  const ajena = (ctrlKey || altKey || metaKey) && !esDeLaPagina(evento);
+  if (!isTrusted || repeat || ajena || /^(Shift|Control|Alt|Meta)$/.test(key)) return;
+  if (!escribiendo && ![...esperas].some((una) => una.retiene(evento))) return;
+  evento.preventDefault();
+  evento.stopImmediatePropagation();
+  // An accent comes with its letter.
+  if (key !== 'Dead') retenidas.push(evento);
+}
+
+async function escribir(): Promise<void> {
+  escribiendo = true;
+  // One of them may ask for the next thing, which the others then wait for.
+  while (retenidas.length > 0 && ![...esperas].some((una) => una.sigue())) {
+    if (esTecla(retenidas[0])) await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
+    const una = retenidas.shift();
+    if (esTecla(una)) pulsar(una);
+    else una?.();
+  }
+  escribiendo = false;
+}
+
+/** What is pressed with these. */
+const SE_PULSAN: Readonly<Record<string, string>> = {
+  Enter: 'button, a[href]',
+  ' ': 'button, [type=checkbox], [type=radio]',
+};
+
+/** Does what the browser would have done with it. */
+function pulsar({ key, code, shiftKey, ctrlKey, altKey }: KeyboardEvent): void {
+  const foco = document.activeElement ?? document.body;
+  const como = { key, code, shiftKey, ctrlKey, altKey, bubbles: true, cancelable: true };
+  if (!foco.dispatchEvent(new KeyboardEvent('keydown', como)) || ctrlKey || altKey) return;
+  if (foco instanceof HTMLElement && foco.matches(SE_PULSAN[key] ?? ':not(*)')) foco.click();
+  else if (key.length === 1) document.execCommand('insertText', false, key);
+  else if (key === 'Backspace') document.execCommand('delete');
+  else if (key === 'Enter' && foco instanceof HTMLInputElement) foco.form?.requestSubmit();
+  else if (key === 'Tab') pasarDeLargo(foco, shiftKey ? -1 : 1);
+  // What only the browser can do, such as moving the caret, would leave the others in the wrong place.
+  else if (!/^(Enter|Escape|F\d+)$/.test(key)) retenidas = [];
+}
+
+const EN_EL_CAMINO =
+  ':is(input, select, textarea, button, a[href], [tabindex]):not(:disabled, [tabindex="-1"])';
+
+function pasarDeLargo(foco: Element, paso: number): void {
+  const paradas = [...document.querySelectorAll(EN_EL_CAMINO)].filter(
+    (parada) => parada.checkVisibility() && !parada.closest('[inert]'),
+  );
+  const destino = paradas[paradas.indexOf(foco) + paso];
+  if (destino instanceof HTMLElement) destino.focus();
+  if (destino instanceof HTMLInputElement) destino.select();
+}
