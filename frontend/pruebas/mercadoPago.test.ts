@@ -250,9 +250,9 @@ test('what was paid for a sale on hold goes to whichever till takes it back, and
     await otra.pulsar('Enter');
     await mirarMostrador(otra.pagina).total('$ 3.000,00');
 
-    const leidos = pagina.waitForResponse(/cobros-sueltos/);
-    await pagina.reload();
-    await leidos;
+    // From then on, no answer is the earlier page's.
+    await pagina.reload({ waitUntil: 'commit' });
+    await pagina.waitForResponse(/cobros-sueltos/);
     await m.venderCon('q');
     await dice(dialogo).not.toContain('quedaron sin venta');
     await m.pulsar('Escape');

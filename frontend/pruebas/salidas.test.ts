@@ -69,6 +69,7 @@ test('what a search has hidden since counts as typed', async () => {
   const buscador = pagina.getByRole('textbox', { name: 'Buscar lo que faltó' });
   for (const nombre of ['Aceite', 'Yerba']) {
     await buscador.fill(nombre);
+    await pagina.getByLabel(`Se preparó de ${nombre}`).waitFor();
     await pulsar('Enter');
     await teclear('2');
   }
