@@ -63,6 +63,7 @@ export const CAMPOS_COMPRA_IMPORTADA = {
   codigoBarras: 'Código de barras',
   codigoProveedor: 'Código del proveedor',
   descripcion: 'Descripción',
+  medida: 'Medida',
   talle: 'Talle',
   color: 'Color',
   vencimiento: 'Vencimiento',

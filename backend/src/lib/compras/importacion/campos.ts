@@ -12,6 +12,7 @@ import {
   celdaVacia,
   citar,
   codigoDeCelda,
+  conMedida,
   diceNada,
   ES_TOTAL,
   esSubtotal,
@@ -45,13 +46,15 @@ export interface DatosFila {
   quizasTotal?: boolean;
 }
 
-export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal'> | 'barras';
+/** A measure in a column of its own is part of the name. */
+export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal'> | 'barras' | 'medida';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
-  ['nombre', ['nombre', 'descripcion', 'producto', '=articulo', 'articulo', 'detalle', '=item', 'denominacion'], 'Nombre'],
+  ['nombre', ['nombre', 'descri', 'producto', '=articulo', 'articulo', 'detalle', '=item', 'denominacion'], 'Nombre'],
+  ['medida', ['medida'], 'Medida'],
   ['barras', TITULOS_DE_BARRAS, 'Código de barras'],
-  ['codigo', ['codigo', 'cod', 'cod art', 'cod int', 'cod prod', 'sku', 'plu', '=articulo'], 'Código'],
+  ['codigo', ['codigo', 'cod', 'cod art', 'codart', 'cod int', 'cod prod', 'sku', 'plu', '=articulo'], 'Código'],
   ['precio', ['precio', 'pvp', 'pvp ', 'venta', 'p venta', 'pventa', 'p vta', 'pvta', 'lista ', 'p lista '], 'Precio de venta'],
   ['costo', ['costo', 'precio costo', 'p costo', 'pcosto', 'ultimo costo', 'ult costo', 'compra', 'precio compra', 'p compra',
     'pcompra', 'neto', '=neto', 'precio neto', '=precio neto', '=precio lista', '=lista', '=p lista'], 'Precio de compra'],
@@ -60,7 +63,7 @@ export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
   ['proveedor', ['proveedor', 'prov', 'distribuidor'], 'Proveedor'],
   ['marca', ['marca', 'fabricante'], 'Marca'],
-  ['unidad', ['unidad', 'um', 'medida', 'se vende por'], 'Se vende por'],
+  ['unidad', ['unidad', 'um', 'se vende por'], 'Se vende por'],
   ['talles', ['talle', 'talla', 'numeracion', 'numeros'], 'Talles'],
   ['colores', ['color'], 'Colores'],
 ];
@@ -111,9 +114,14 @@ export function leerFilaDatos(
 ): FilaLeida {
   const leida: FilaLeida = { datos: {} };
   const { datos } = leida;
+  let medida: Celda = null;
   for (const [campo, indice] of columnas) {
     const celda = celdas[indice] ?? null;
     if (celdaVacia(celda)) continue;
+    if (campo === 'medida') {
+      medida = celda;
+      continue;
+    }
     const cifra = esCifra(campo) ? cifras.leer(indice, celda) : Number.NaN;
     const aviso = leerCelda(datos, campo, celda, cifra, ofrecidos);
     if (aviso) (leida.avisos ??= []).push(aviso);
@@ -122,6 +130,9 @@ export function leerFilaDatos(
     datos.quizasTotal ||= quizasTotal(comoSeLlama);
     if (esTotal(comoSeLlama)) leida.error = ES_TOTAL;
   }
+  if (datos.nombre) datos.nombre = conMedida(datos.nombre, medida).slice(0, 120);
+  // Under that title some write how it is sold.
+  if (ofrecidos.some(([campo]) => campo === 'unidad')) datos.unidad ??= leerUnidad(textoDeCelda(medida, 40));
   if (esSubtotal(celdas)) leida.error = ES_TOTAL;
   else if (datos.nombre?.length === 1) leida.error ??= `El nombre "${datos.nombre}" es muy corto.`;
   return leida;
@@ -133,7 +144,7 @@ const nombreDe = (campo: CampoProducto, ofrecidos: Ofrecidos<CampoProducto>) =>
 /** Into `datos`; gives what is wrong with it, if anything. */
 function leerCelda(
   datos: DatosFila,
-  campo: CampoProducto,
+  campo: Exclude<CampoProducto, 'medida'>,
   celda: Celda,
   cifra: number,
   ofrecidos: Ofrecidos<CampoProducto>,

@@ -7,8 +7,9 @@ const ARTICULO = ['=articulo', '=articulos', '=art', '=art n', '=art nro', '=ite
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const SINONIMOS: Sinonimos<CampoCompraImportada> = [
   ['codigoBarras', TITULOS_DE_BARRAS],
-  ['descripcion', ['descripcion', 'detalle', 'producto', 'nombre', 'concepto', 'denominacion', '=desc', ...ARTICULO]],
-  ['codigoProveedor', ['codigo', 'cod', 'cod proveedor', 'cod art', 'cod int', 'sku', 'referencia', 'ref', ...ARTICULO]],
+  ['descripcion', ['descri', 'detalle', 'producto', 'nombre', 'concepto', 'denominacion', '=desc', ...ARTICULO]],
+  ['medida', ['medida']],
+  ['codigoProveedor', ['codigo', 'cod', 'cod proveedor', 'cod art', 'codart', 'cod int', 'sku', 'referencia', 'ref', ...ARTICULO]],
   ['talle', ['talle', 'talla', 'tal', 'size', 'numero calzado', 'nro calzado']],
   ['color', ['color', 'col', 'colour']],
   ['vencimiento', ['vencimiento', 'vto', 'vto lote', 'venc', 'fecha vto', 'fecha venc']],

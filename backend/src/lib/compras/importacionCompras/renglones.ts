@@ -5,7 +5,15 @@ import { etiquetaVariante } from '#shared/productos.ts';
 import type { Celda } from '../../archivos/planilla/index.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
-import { citar, codigoDeCelda, diceNada, esSubtotal, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import {
+  citar,
+  codigoDeCelda,
+  conMedida,
+  diceNada,
+  esSubtotal,
+  esTotal,
+  textoDeCelda,
+} from '../planillas/celdas.ts';
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
 import {
   columnasDe,
@@ -163,7 +171,8 @@ function leerRenglon(
   const codigoBarras = limpiarCodigoProveedor(codigoDeCelda(celda('codigoBarras')));
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
-  const nombres = describir(celda('descripcion'), celda('talle'), celda('color'), codigo);
+  const nombre = conMedida(textoDeCelda(celda('descripcion'), LARGO_DESCRIPCION), celda('medida'));
+  const nombres = describir(nombre, celda('talle'), celda('color'), codigo);
   if ([nombres.descripcion, codigoProveedor, codigoBarras].some(esTotal)) return undefined;
   const escrito = loEscrito(enFila, lista);
   const cantidad = lista ? 1 : escrito.cantidad;

@@ -366,6 +366,14 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['2 nuevo: precio $ 24.500,00', '3 igual:  | El precio es por peso, y no se vende por kilo.'],
     entra: ['Salamín|||1|5||', 'Salame|||24500|0||'],
   },
+  'articles that only a column of measures tells apart, where another one is sold by the metre': {
+    rubro: 'ferreteria',
+    archivo: csv(
+      'CODART;DESCRI;MEDIDA;PVENTA\n1001;Llave;1/2";8840\n1002;Llave;2";33150\n1003;Soga;MTS;900\n',
+    ),
+    dice: ['2 nuevo: precio $ 8.840,00', '3 nuevo: precio $ 33.150,00', '4 nuevo: precio $ 900,00'],
+    entra: ['Llave 1/2"|||8840|0||1001', 'Llave 2"|||33150|0||1002', 'Soga|||900|0||1003'],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
@@ -401,6 +409,7 @@ test.each<['productos' | 'lista' | 'clientes', string, string]>([
     'Artículo;Descripción;P. Compra;P. Vta.;Exist.',
     'costo=P. Compra precio=P. Vta. stock=Exist.',
   ],
+  ['productos', 'Código;Nombre;Costo U$S;Precio US$;Precio', 'precio=Precio'],
   ['lista', 'Código;Descripción;Precio anterior;Nuevo precio', 'costo=Nuevo precio'],
   ['lista', 'Código;Descripción;Precio actual;Nuevo precio', 'costo=Nuevo precio'],
   ['lista', 'Código;Descripción;Lista nueva;Lista anterior', 'costo=Lista nueva'],
@@ -798,6 +807,24 @@ test('a price list tells by its net prices whether its discounts come off', asyn
     [9000, undefined],
     [6840, undefined],
     [500, undefined],
+  ]);
+});
+
+test("a supplier's articles are found and created with the measure that stands beside them", async () => {
+  const db = comercio('ferreteria');
+  producto(db, 'Caño PVC 110');
+  const [nombre, bytes] = xlsx([
+    ['Código', 'Descripción', 'Medida', 'Precio'],
+    [1, 'CAÑO PVC', 40, 5200],
+    [2, 'CAÑO PVC', 110, 14_500],
+    [3, 'SOGA', 'MTS', 900],
+  ]);
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const { renglones } = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
+  expect(renglones.map((r) => [r.descripcion, r.articulo?.nombre])).toEqual([
+    ['CAÑO PVC 40', undefined],
+    ['CAÑO PVC 110', 'Caño PVC 110'],
+    ['SOGA', undefined],
   ]);
 });
 

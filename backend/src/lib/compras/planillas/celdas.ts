@@ -1,4 +1,5 @@
 import { normalizarBusqueda, normalizarEspacios, texto } from '#shared/formato.ts';
+import { leerUnidad } from '#shared/productos.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
 
 /** What people and old programs write into a cell. */
@@ -27,6 +28,13 @@ const NADA =
 /** "-", "S/D", "N/A": whoever wrote it meant none. */
 export const diceNada = (escrito: string) =>
   /^([ns#]|\W)/i.test(escrito) && NADA.test(normalizarBusqueda(escrito.slice(0, 60)));
+
+/** "Caño PVC", and "110" in a column of its own, where others say how it is sold: "UN". */
+export function conMedida(nombre: string, celda: unknown): string {
+  const medida = textoDeCelda(celda, 40);
+  const dicha = diceNada(medida) || leerUnidad(medida) || ` ${nombre} `.includes(` ${medida} `);
+  return dicha ? nombre : `${nombre} ${medida}`.trim();
+}
 
 /** A report has subtotals. Their group may stand where others have their name, and the word in any other column. */
 export const esSubtotal = (celdas: Fila) =>

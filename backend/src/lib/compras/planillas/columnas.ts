@@ -31,8 +31,11 @@ export function limpiarEncabezado(celda: unknown): string {
   return conSiglas.replace(/[^a-z0-9%]+((de|al) )?/g, ' ').trim();
 }
 
-/** "Cantidad por bulto" says how an article is packed, and not how many there are; "Saldo anterior" is no balance. */
-const DICE_OTRA_COSA = /^(cant|unid|uds)\w* (por|x) |\b(anterior|ant|viej[oa])\b/;
+/**
+ * "Cantidad por bulto" says how an article is packed, and not how many there are; "Saldo anterior" is no balance, and
+ * "Costo U$S" no amount in pesos.
+ */
+const DICE_OTRA_COSA = /^(cant|unid|uds)\w* (por|x) |\b(anterior|ant|viej[oa]|u [sd]|us|usd|dolar(es)?)\b/;
 
 /** "Precio x 100 gr": what is weighed has its price by the kilo. */
 export const ES_DE_100_GRAMOS = /\b100 ?(g|gr|grs|gramos)\b/i;
