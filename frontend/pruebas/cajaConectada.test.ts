@@ -385,9 +385,12 @@ test('a sale that is entered again is booked as it was paid, or says that it dif
         productos: [{ productoId: id }],
       })
     ).cuerpo;
-  async function cargarDeNuevo() {
+  async function cargarDeNuevo(quedan = 2) {
     await pulsar('Alt+c');
-    await panel.getByRole('button', { name: 'Cargar de nuevo' }).first().click();
+    const botones = panel.getByRole('button', { name: 'Cargar de nuevo' });
+    // Until it is read again, the list has the one that was just charged.
+    await expect.poll(() => botones.count()).toBe(quedan);
+    await botones.first().click();
   }
   await dueno.put('/ventas/medios', [{ id: 'debito', recargo: 10 }]);
   const promo = await dosPorUno(leche);
@@ -431,7 +434,7 @@ test('a sale that is entered again is booked as it was paid, or says that it dif
   ]);
 
   await dice(franja).toContain('1 venta espera');
-  await cargarDeNuevo();
+  await cargarDeNuevo(1);
   await dice(nota).toContain('$ 200,00 con Efectivo. Ahora suma $ 100,00');
   await pulsar('F9');
   await pagina.getByText('Los pagos suman $ 100,00 de más.').waitFor();
