@@ -79,7 +79,10 @@ function Reserva({ inicial, alReservar, alCerrar }: Props & { inicial: Unidad | 
   const cotizacion = useCotizacion()?.valor;
   const { unidad, cliente, tomas, reservaHasta } = f.datos;
   const moneda = tiene('moneda_dolar') ? (f.datos.moneda ?? unidad?.moneda ?? 'ARS') : 'ARS';
-  const deLista = unidad && convertirSiSePuede(unidad.precioCentavos, unidad.moneda, moneda, cotizacion);
+  const justo = unidad && convertirSiSePuede(unidad.precioCentavos, unidad.moneda, moneda, cotizacion);
+  // In whole dollars, and never below the unit's floor for having been converted.
+  const deLista =
+    justo && moneda !== unidad.moneda && moneda === 'USD' ? Math.ceil(justo / 100) * 100 : justo;
   const { precio = deLista || null } = f.datos;
   const sena = usePago(moneda);
 
