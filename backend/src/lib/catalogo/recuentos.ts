@@ -572,7 +572,7 @@ function sumarALosOtros(
         const cantidad = i === dichos.length - 1 ? quedan : Math.min(quedan, Math.max(0, -dicho.neto));
         if (cantidad === 0) return [];
         quedan = redondear(quedan - cantidad);
-        explicar(db, dicho, -cantidad, { usuarioId });
+        explicar(db, dicho, -cantidad, usuarioId);
         return [{ varianteId, referencia: dicho.referencia, cantidad }];
       });
   });
@@ -643,8 +643,8 @@ export const deshacerRecuento: Deshacedor = (db, { antes, fecha }, quien) => {
     );
     if (!dicho) continue;
     const despues = dichoDespues(db, dicho.varianteId, fecha);
-    explicar(db, dicho, numeroDe(cantidad), { usuarioId: quien });
-    if (despues) explicar(db, despues, -numeroDe(cantidad), { usuarioId: quien });
+    explicar(db, dicho, numeroDe(cantidad), quien);
+    if (despues) explicar(db, despues, -numeroDe(cantidad), quien);
   }
   ejecutar(db, sql`UPDATE recuentos SET estado = 'abierto', cerrado = NULL WHERE id = ${id}`);
   const siguen = deshacerSeguidos(db, seguidos, motivo, quien).length;

@@ -106,6 +106,16 @@ test('what is written off as expired leaves its lot, and comes back to it', () =
   expect(quedan()).toEqual([17, [0, 3], '2027-02-15']);
   deshacer(db, baja, AUTOR);
   expect(quedan()).toEqual([20, [4, 3], '2027-02-08']);
+  // Also where nothing was left.
+  for (const vaciar of [
+    () => sumarAlStock(db, varianteId, { entra: -20, motivo: 'Vencido', lotes: [vencido] }, AUTOR),
+    () => ajustarStock(db, varianteId, 0, 'Lo conté', AUTOR),
+  ]) {
+    vaciar();
+    expect(quedan()).toMatchObject([0, [0, 0], null]);
+    deshacer(db, ultimoCambio(db), AUTOR);
+    expect(quedan()).toEqual([20, [4, 3], '2027-02-08']);
+  }
 });
 
 test('running out ends the lots so far and no later one, all within one instant', () => {

@@ -96,10 +96,11 @@ function moverSabiendo(
 ): { movimientoId: number; stock: number } {
   const habia = leerStock(db, varianteId);
   // What comes in comes first: an article's lots end when its stock runs out.
-  if (dicho && delta < 0) explicar(db, dicho, delta, causa);
+  if (dicho && delta < 0) explicar(db, dicho, delta, causa.usuarioId);
   const { movimientoId } = mover(db, varianteId, delta, causa);
-  if (dicho && delta > 0) explicar(db, dicho, delta, causa);
+  if (dicho && delta > 0) explicar(db, dicho, delta, causa.usuarioId);
   const queda = leerStock(db, varianteId);
+  if (causa.referencia && queda > habia) retomarLotes(db, varianteId, causa.referencia);
   seguirHasta(db, varianteId, redondear(queda - partida(habia)), causa);
   return { movimientoId, stock: queda };
 }
@@ -294,11 +295,12 @@ export const dichoDespues = (
  */
 export function explicar(
   db: Base,
-  { varianteId, tipo, motivo, referencia, neto }: Corregido,
+  { varianteId, tipo, motivo, referencia, neto, instante }: Corregido,
   delta: number,
-  { usuarioId, ocurrio }: Pick<Causa, 'usuarioId' | 'ocurrio'>,
+  usuarioId: number | null,
 ): void {
-  const causa: Causa = { tipo, motivo: `${motivo} (ya estaba contado)`, usuarioId, referencia, ocurrio };
+  const yaEstaba = `${motivo} (ya estaba contado)`;
+  const causa: Causa = { tipo, motivo: yaEstaba, usuarioId, referencia, ocurrio: instante };
   const faltaba = tipo === 'inicial' ? 0 : redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
   const sobraba = redondear(-delta - faltaba);
   if (faltaba !== 0) anotarPerdida(db, mover(db, varianteId, faltaba, causa).movimientoId, referencia);
@@ -434,6 +436,21 @@ export function anotarLote(
                 (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock),
                 COALESCE((SELECT origen_id FROM lotes WHERE id = ${de}), ${de}))`,
   ).id;
+}
+
+/** What comes back as it went never ran out: the lots that ended with it go on. */
+function retomarLotes(db: Base, varianteId: number, referencia: NonNullable<Causa['referencia']>): void {
+  const agotados = (cuales: Sql) => sql`
+    SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND stock_resultante <= 0 AND ${cuales}`;
+  const esSuyo = sql`${referencia} IN (COALESCE(referencia, ''), 'ajuste:' || id)`;
+  const suyo = dato<number | null>(db, agotados(sql`cantidad < 0 AND ${esSuyo}`));
+  if (!suyo) return;
+  ejecutar(
+    db,
+    sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock)
+        WHERE variante_id = ${varianteId} AND desde < ${suyo}
+          AND desde >= COALESCE((${agotados(sql`id < ${suyo} AND NOT ${esSuyo}`)}), 0)`,
+  );
 }
 
 /** They never came in: neither where they were entered nor in the articles that have them since. */
