@@ -192,6 +192,25 @@ test('what somebody counted again goes on keeping its stock when the first count
   expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: true, stock: 15 });
 });
 
+test.each(FORMAS_DE_DECIRLO)(
+  'a first stock, by %s, that is taken back leaves what people are counting',
+  (_, decir) => {
+    enElMomento('2026-03-10T15:00:00Z');
+    const t = tienda();
+    const { id, variantes } = alPaso(t.db);
+    const [{ id: varianteId } = { id: 0 }] = variantes;
+    decir(t, { id, varianteId });
+    const dicho = ultimoCambio(t.db);
+    vi.advanceTimersByTime(60_000);
+    const recuento = crearRecuento(t.db, {}, AUTOR).id;
+    contar(t.db, recuento, { varianteId, cantidad: 4 });
+    vi.advanceTimersByTime(60_000);
+    t.deshacer(dicho);
+    aplicarRecuento(t.db, recuento, { conMovido: true }, AUTOR);
+    expect(t.hay(id)).toEqual({ '': 4 });
+  },
+);
+
 test('what was sold while nobody kept the stock comes back into it', () => {
   const { db, vender, hay, deshacer } = tienda();
   const { id, variantes } = alPaso(db);

@@ -98,9 +98,7 @@ export function sumarAlStock(
   controlarStockPropio(db, varianteId);
   return transaccion(db, () => {
     const habia = leerStock(db, varianteId);
-    const queda = cantidad(redondear(habia + delta), unidad, 'la cantidad', true);
-    // Of what keeps no stock yet, it begins with that.
-    if (!llevaSuStock(db, varianteId)) return ajustarStock(db, varianteId, queda, motivo, autorId);
+    cantidad(redondear(habia + delta), unidad, 'la cantidad', true);
     if (delta === 0) return { stock: habia };
     const causa = aMano(motivo, autorId);
     const bajas = delta < 0 ? sacarDeSusLotes(db, varianteId, idsDe(lotes), -delta) : [];
@@ -471,8 +469,9 @@ export function deshacerSeguidos(
       siguen.push(productoId);
       continue;
     }
+    // Whoever counted since saw them as they were.
+    const ocurrio = dato<string>(db, sql`SELECT fecha FROM movimientos_stock WHERE id = ${numeroDe(hasta)}`);
     for (const { varianteId, neto, referencia } of [...dichos, ...movidos]) {
-      const ocurrio = new Date().toISOString();
       const causa: Causa = { tipo: 'ajuste', motivo, usuarioId, referencia, ocurrio };
       fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - neto), causa);
     }
