@@ -357,7 +357,8 @@ function comprarPorTurno(tienda: Tienda): void {
       porcentaje: 10,
       productos: [bolsa.id],
       incluirCosto: true,
-      redondeo: uno(['nada', 'cien']),
+      // Any other price would be rounded on its way back.
+      redondeo: uno(['diez', 'cien']),
     };
     aumentoMasivo(db, aumento, AUTOR, true);
     propuestos.clear();
