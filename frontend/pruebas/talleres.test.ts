@@ -121,6 +121,7 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
     const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;
     await dueno.post('/vehiculos', { clienteId, patente: 'ABC123', marca: 'Fiat', modelo: 'Uno' });
     await dueno.post('/ordenes', { vehiculoId: 1 });
+    await dueno.post('/productos/desde-caja', { nombre: 'Balanceo', precioCentavos: 900_000 });
   });
   const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
   await ventana.getByRole('button', { name: /^Cambiar/ }).waitFor();
@@ -139,13 +140,19 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
   await enCampo('Precio de venta');
   await teclear('12000\n');
   await enCampo('Cantidad de Bieleta');
+  await pulsar('Enter');
+  await teclear('balanceo\n');
+  await enCampo('Cantidad de Balanceo');
+  // It was loaded in a hurry: nobody has said yet that it is a job, but somebody did it.
+  await pagina.getByLabel('Lo hace: Balanceo').fill('Raúl');
   await pulsar('Enter', 'Enter');
   await expect
     .poll(async () => (await leer('/ordenes/1')).renglones)
     .toMatchObject([
       { descripcion: 'Rectificar discos', precioCentavos: 800_000, productoId: null },
       { descripcion: 'Alinear', precioCentavos: 500_000, productoId: null },
-      { descripcion: 'Bieleta', precioCentavos: 1_200_000, productoId: 1 },
+      { descripcion: 'Bieleta', precioCentavos: 1_200_000, productoId: 2 },
+      { descripcion: 'Balanceo', precioCentavos: 900_000, productoId: 1, mecanico: 'RAÚL' },
     ]);
 });
 

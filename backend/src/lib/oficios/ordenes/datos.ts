@@ -38,7 +38,10 @@ export function datosCabecera(datos: Campos) {
   };
 }
 
-export type RenglonLeido = Omit<RenglonOrden, 'id' | 'productoId' | 'unidad' | 'totalCentavos'>;
+export type RenglonLeido = Omit<
+  RenglonOrden,
+  'id' | 'productoId' | 'llevaStock' | 'unidad' | 'totalCentavos'
+>;
 
 /** Whose the lines are. */
 export interface ParaQuien {

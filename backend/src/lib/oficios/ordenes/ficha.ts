@@ -21,8 +21,10 @@ import { recepcionGuardada } from './recepcion.ts';
 
 export interface RenglonOrden {
   id: number;
-  /** Goods or labour. */
+  /** Goods or labour, by what is known of it today. */
   tipo: 'articulo' | 'trabajo';
+  /** What keeps none may turn out to be a job: whoever did it is written down. */
+  llevaStock: boolean;
   /** null for a line of free text. */
   varianteId: number | null;
   productoId: number | null;
@@ -153,18 +155,23 @@ export function renglonesDe(db: Base, ordenId: number): RenglonOrden[] {
 export function renglonesPorOrden(db: Base, ordenIds: readonly number[]): Map<number, RenglonOrden[]> {
   const porOrden = new Map(ordenIds.map((id): [number, RenglonOrden[]] => [id, []]));
   const leidos = filas<
-    Omit<RenglonOrden, 'delCliente' | 'totalCentavos'> & { ordenId: number; delCliente: 0 | 1 }
+    Omit<RenglonOrden, 'llevaStock' | 'delCliente' | 'totalCentavos'> & {
+      ordenId: number;
+      llevaStock: 0 | 1 | null;
+      delCliente: 0 | 1;
+    }
   >(
     db,
     sql`SELECT i.orden_id AS ordenId, i.id, ${TIPO} AS tipo, i.variante_id AS varianteId, p.id AS productoId, i.descripcion,
-               p.unidad, i.cantidad, i.precio_centavos AS precioCentavos, i.mecanico, i.del_cliente AS delCliente,
-               i.abono_id AS abonoId
+               p.controla_stock AS llevaStock, p.unidad, i.cantidad, i.precio_centavos AS precioCentavos, i.mecanico,
+               i.del_cliente AS delCliente, i.abono_id AS abonoId
         FROM orden_items i LEFT JOIN variantes v ON v.id = i.variante_id LEFT JOIN productos p ON p.id = v.producto_id
         WHERE i.orden_id IN ${conjunto(ordenIds)} AND i.activo = 1 ORDER BY i.orden, i.id`,
   );
   for (const { ordenId, ...r } of leidos) {
     porOrden.get(ordenId)?.push({
       ...r,
+      llevaStock: r.llevaStock === 1,
       unidad: unidadDe(r.unidad),
       totalCentavos: r.delCliente ? 0 : totalRenglon(r.precioCentavos, r.cantidad),
       delCliente: r.delCliente === 1,

@@ -43,10 +43,10 @@ export function loDeLaUltimaVez(db: Base, vehiculoId: number): UltimaVez {
 type Articulo = Omit<RenglonPropuesto, 'totalCentavos' | 'mecanico' | 'delCliente' | 'abonoId'>;
 
 function loDelModelo(db: Base, { marca, modelo }: Vehiculo): UltimaVez {
-  const usados = filas<Articulo & { vigente: 0 | 1 }>(
+  const usados = filas<Omit<Articulo, 'llevaStock'> & { llevaStock: 0 | 1; vigente: 0 | 1 }>(
     db,
-    sql`SELECT 'articulo' AS tipo, v.id AS varianteId, p.id AS productoId, p.nombre AS descripcion, p.unidad, u.cantidad,
-               ${PRECIO} AS precioCentavos, v.activo AND p.activo AS vigente
+    sql`SELECT 'articulo' AS tipo, v.id AS varianteId, p.id AS productoId, p.nombre AS descripcion,
+               p.controla_stock AS llevaStock, p.unidad, u.cantidad, ${PRECIO} AS precioCentavos, v.activo AND p.activo AS vigente
         FROM (SELECT i.variante_id, COUNT(DISTINCT o.id) AS veces, MAX(i.cantidad) AS cantidad
               FROM vehiculos m CROSS JOIN ordenes_trabajo o ON o.vehiculo_id = m.id
               CROSS JOIN orden_items i ON i.orden_id = o.id
@@ -58,7 +58,7 @@ function loDelModelo(db: Base, { marca, modelo }: Vehiculo): UltimaVez {
   return {
     origen: usados.length > 0 ? 'modelo' : null,
     renglones: usados.flatMap(({ vigente, ...r }) =>
-      vigente ? propuesto({ ...r, unidad: unidadDe(r.unidad) }) : [],
+      vigente ? propuesto({ ...r, llevaStock: r.llevaStock === 1, unidad: unidadDe(r.unidad) }) : [],
     ),
   };
 }

@@ -79,6 +79,7 @@ export function Renglones({ f, para }: Props) {
       productoId: producto.id,
       varianteId: variante.id,
       descripcion: nombre,
+      llevaStock: producto.controlaStock,
       unidad: producto.unidad,
       cantidad: cuantos ?? 1,
       abonoId: abonoPara((a) => a.servicioId === producto.id)?.id ?? null,
@@ -170,7 +171,7 @@ export function Renglones({ f, para }: Props) {
             recienAgregado={renglon.clave === ultimo}
             mecanicos={mecanicos}
             abono={
-              renglon.tipo === 'trabajo'
+              !renglon.llevaStock
                 ? abonoPara((a) => [null, renglon.productoId].includes(a.servicioId))
                 : undefined
             }
@@ -258,7 +259,7 @@ function Fila(props: PropsFila) {
         />
       )}
       <div>
-        {renglon.tipo === 'articulo' ? (
+        {renglon.llevaStock || delCliente ? (
           <Checkbox
             size="xs"
             label="Lo trae el cliente"

@@ -30,6 +30,7 @@ export function renglonNuevo(datos: Partial<Renglon>): Renglon {
   return {
     tipo: 'trabajo',
     productoId: null,
+    llevaStock: false,
     unidad: 'u',
     cantidad: 1,
     precioCentavos: null,
