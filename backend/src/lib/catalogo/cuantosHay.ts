@@ -396,7 +396,10 @@ export function llevarAdondeVa(
 
 /** No goods moved: whoever is counting just then knows that. */
 const porSuFicha = (productoId: number, motivo: string, usuarioId: number | null): Causa => ({
-  ...{ tipo: 'ajuste', motivo, usuarioId, referencia: `producto:${productoId}` },
+  tipo: 'ajuste',
+  motivo,
+  usuarioId,
+  referencia: `producto:${productoId}`,
   ocurrio: new Date().toISOString(),
 });
 

@@ -50,7 +50,7 @@ import {
   vistoDespues,
 } from './movidoDespues.ts';
 import { queDice } from './productos/leerCodigo.ts';
-import { cuantosCorrigio, loCorregidoSinFrenar } from './recuentosCerrados.ts';
+import { cuantosCorrigio, loCorregido } from './recuentosCerrados.ts';
 import { dondeEstaAhora } from './salidas.ts';
 import {
   type Causa,
@@ -179,7 +179,7 @@ export async function detalleRecuento(db: Base, id: number): Promise<DetalleRecu
     db,
     sql`SELECT variante_id FROM recuento_items WHERE recuento_id = ${id} ORDER BY actualizado DESC, rowid DESC`,
   );
-  const corregidos = recuento.estado === 'abierto' ? undefined : await loCorregidoSinFrenar(db, id);
+  const corregidos = recuento.estado === 'abierto' ? undefined : await loCorregido(db, id);
   // What it set to 0 without a count belongs to what it found.
   const todos = new Set([...ultimosPrimero, ...(corregidos?.keys() ?? [])]);
   const leidos = await leerPorTandas([...todos], (ids) => leerItems(db, id, ids, corregidos));
@@ -487,15 +487,11 @@ export function aplicarRecuento(
     const mudados = correcciones.filter((c) => dondeEstaAhora(db, c.varianteId, 1).length > 0);
     const enSuLugar = correcciones.filter((c) => !mudados.includes(c));
     const sumados = sumarALosOtros(db, enSuLugar, idsDe(enOtroLugar), autorId);
-    const { seguidos, movidos } = decirCuantosHay(db, enSuLugar, causa);
-    const deltas = movidos.map(({ varianteId, delta }) => ({ varianteId, delta }));
+    const { seguidos } = decirCuantosHay(db, enSuLugar, causa);
     // As many more, or less, where they are by now: what else is there was counted by itself.
     for (const { varianteId, real, instante } of mudados) {
       const delta = redondear(real - leerStock(db, varianteId));
-      if (delta !== 0) {
-        moverStock(db, varianteId, delta, causa);
-        deltas.push({ varianteId, delta });
-      }
+      if (delta !== 0) moverStock(db, varianteId, delta, causa);
       decirStock(db, { varianteId, real: leerStock(db, varianteId), instante }, causa);
     }
     cerrar(db, id, 'aplicado');
@@ -505,7 +501,7 @@ export function aplicarRecuento(
       entidad: 'recuento',
       entidadId: id,
       descripcion: `Aplicó el control de stock "${recuento.nombre}": ${resultado(ajustados)}`,
-      antes: { recuentoId: id, deltas, seguidos, sumados },
+      antes: { recuentoId: id, seguidos, sumados },
     });
     return { ajustados };
   });

@@ -9,11 +9,7 @@ import { referenciaRecuento } from './stock.ts';
  * By variant, what the count corrected: below zero it was missing. By its net, a count that was undone and applied
  * again stands for its last result.
  */
-export function loCorregido(db: Base, id: number): Map<number, number> {
-  return new Map(filas<Neto>(db, corregidos(id)).map((n) => [n.varianteId, n.neto]));
-}
-
-export async function loCorregidoSinFrenar(db: Base, id: number): Promise<Map<number, number>> {
+export async function loCorregido(db: Base, id: number): Promise<Map<number, number>> {
   const netos = new Map<number, number>();
   for await (const tanda of corregidosPorTandas(db, id)) {
     for (const { varianteId, neto } of tanda) netos.set(varianteId, neto);

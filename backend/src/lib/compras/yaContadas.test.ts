@@ -34,7 +34,7 @@ function local(stockInicial: number) {
       contar(db, id, { varianteId, cantidad });
       aplicarRecuento(db, id, { conMovido: true }, AUTOR);
       return {
-        corrigio: () => loCorregido(db, id).get(varianteId),
+        corrigio: async () => (await loCorregido(db, id)).get(varianteId),
         cambioId: ultimoCambio(db),
         yaEstaban: { yaContadasEn: id },
       };
@@ -49,15 +49,15 @@ function local(stockInicial: number) {
   };
 }
 
-test('goods that a count found on the shelf are there once, and are asked about until they are entered', () => {
+test('goods that a count found on the shelf are there once, and are asked about until they are entered', async () => {
   const { db, stock, lotes, cuenta, pregunta, recibe, vende } = local(9);
   const { corrigio, cambioId, yaEstaban } = cuenta(32);
   expect([pregunta(2), pregunta(1), pregunta(5)]).toEqual([[['Yerba', 23]], [['Yerba', 23]], []]);
 
   const { cambioId: compra } = recibe(2, yaEstaban);
-  expect([stock(), lotes(), corrigio(), pregunta(2)]).toEqual([32, [24], -1, []]);
+  expect([stock(), lotes(), await corrigio(), pregunta(2)]).toEqual([32, [24], -1, []]);
   deshacer(db, compra, AUTOR);
-  expect([stock(), corrigio(), pregunta(2)]).toEqual([32, 23, [['Yerba', 23]]]);
+  expect([stock(), await corrigio(), pregunta(2)]).toEqual([32, 23, [['Yerba', 23]]]);
   const otraVez = recibe(2, yaEstaban).compra;
   anularCompra(db, otraVez.id, 'Costo', AUTOR);
   expect(pregunta(2)).toEqual([]);
