@@ -247,6 +247,12 @@ test('what the owner of a unit owes is said and collected: of one that went back
   expect([await porArreglar(), (await leer(LIQUIDACION)).netoCentavos]).toEqual([[1], 16_000]);
   await deshacer(ajeno);
   expect(await porArreglar()).toEqual([]);
+  // Written down anew, it comes to the same.
+  bien(await dueno.post('/unidades/1/gastos/1/quitar'));
+  await gastar(1, 16_000);
+  expect([await porArreglar(), (await leer(LIQUIDACION)).netoCentavos]).toEqual([[1], 0]);
+  bien(await dueno.post(LIQUIDACION));
+  expect(await porArreglar()).toEqual([]);
 
   // It comes back, and is sold: what they paid for is theirs.
   bien(await dueno.post('/unidades/1/estado', { estado: 'disponible' }));

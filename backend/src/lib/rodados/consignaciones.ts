@@ -423,7 +423,8 @@ function verificarPagable(
 ): void {
   if (cuenta.pagada) throw new ErrorUsuario('Esa liquidación ya se pagó.');
   if (cuenta.operacionId === null) {
-    if (estadoDeLaUnidad === 'devuelta' && cuenta.netoCentavos !== 0) return;
+    const hayAlgo = cuenta.netoCentavos !== 0 || cuenta.yaCobradoCentavos !== 0;
+    if (estadoDeLaUnidad === 'devuelta' && hayAlgo) return;
     throw new ErrorUsuario('La unidad todavía no se vendió.');
   }
   const { estado, moneda } = obtenerOperacion(db, cuenta.operacionId);
