@@ -16,6 +16,8 @@ test('what is typed behind an article is its quantity, whether that has come or 
   // A "3" that were searched for would find it.
   const cable = await cargar(dueno, 'Cable 3x2,5', 100, '7790000000017');
   await cargar(dueno, 'Martillo', 1000, '7790000000024');
+  // Nor is there anything to choose where one alone is called as it was typed.
+  await cargar(dueno, 'Martillo de goma', 2000, '7790000000031');
   await dueno.put('/comercio/funciones', { funcion: 'presupuestos', usar: true });
   const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Ruiz' })).cuerpo;
   const { id: vehiculoId } = (await dueno.post('/vehiculos', { clienteId, patente: 'AB123CD' })).cuerpo;

@@ -19,6 +19,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { enPalabras } from '#shared/palabras.ts';
 import { comoRechazo, type Parametros } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
@@ -90,7 +91,7 @@ export function useHallados<T>(camino: string, parametros?: Parametros) {
 
 /**
  * A field that searches as one types. Enter takes the marked option. If it came too soon it waits, and takes what was
- * found only where there is nothing to choose.
+ * found only where there is nothing to choose, or one alone is called exactly so.
  */
 export function Elegir({
   buscado,
@@ -132,7 +133,9 @@ export function Elegir({
 
   function tomarSiEsUna(): boolean {
     const [primera, segunda] = opciones;
-    if (!primera || (segunda && !segunda.nueva && !segunda.parecida)) return false;
+    const seLlamaAsi = (opcion: Opcion) => `${enPalabras(opcion.titulo)}` === `${enPalabras(texto)}`;
+    const hayOtra = segunda && !segunda.nueva && !segunda.parecida;
+    if (!primera || (hayOtra && (!seLlamaAsi(primera) || seLlamaAsi(segunda)))) return false;
     elegir(primera);
     return true;
   }
