@@ -21,8 +21,8 @@ async function comercio(rubro: Rubro = 'ferreteria') {
   return {
     ...c,
     sur,
-    async cargar(filas: readonly Fila[], proveedorId = sur, datos: object = {}) {
-      const archivo = await planilla([TITULOS, ...filas]);
+    async cargar(filas: readonly Fila[], proveedorId = sur, datos: object = {}, titulos = TITULOS) {
+      const archivo = await planilla([titulos, ...filas]);
       const { id, encabezados }: AnalisisCompra = (
         await dueno.post('/listas/analizar', { ...archivo, proveedorId })
       ).cuerpo;
@@ -341,6 +341,39 @@ test('a first list makes no second article of what the shop has, and cuts no mea
   ]);
   expect((await dueno.post(`/listas/${sur}/crear`, { itemIds: [raza] })).cuerpo.creados).toBe(1);
   expect((await renglones()).find((r) => r.id === tubo)?.articulo).toBe('Tubo 20 x 20 x 1,2');
+});
+
+test('a price of 100 g makes articles that are sold by weight, and says nothing of a piece', async () => {
+  const { dueno, cargar, sur, ficha, renglones } = await comercio('supermercado');
+  const pieza = await articulo(dueno, 'Salamín', { costoCentavos: 0, precioCentavos: 300_000 });
+  const horma = await articulo(dueno, 'Queso', {
+    costoCentavos: 500_000,
+    precioCentavos: 900_000,
+    unidad: 'kg',
+  });
+  const filas = [
+    ['SALAMIN', 2000],
+    ['QUESO', 600],
+    ['JAMON BARRA X 5 KG', 900],
+  ];
+  await cargar(filas, sur, {}, ['Artículo', 'Precio x 100gr']);
+  const cambian = async () =>
+    (await dueno.get(`/listas/${sur}/cambios`)).cuerpo.map(
+      (c: { productoId: number; costoNuevoCentavos: number }) => [c.productoId, c.costoNuevoCentavos],
+    );
+  expect(await cambian()).toEqual([[horma.id, 600_000]]);
+  await dueno.post(`/listas/${sur}/crear`, { todos: true, margen: 50 });
+  const [suyo, , jamon] = await renglones();
+  expect(await ficha(jamon?.productoId ?? 0)).toMatchObject({
+    unidad: 'kg',
+    costoCentavos: 900_000,
+    precioCentavos: 1_350_000,
+  });
+
+  // Four of them make a kilo.
+  const union = { varianteId: pieza.varianteId, multiplicador: 4 };
+  await dueno.put(`/listas/renglon/${suyo?.id}`, union);
+  expect(await cambian()).toContainEqual([pieza.id, 500_000]);
 });
 
 test('of two creations that overlap, the later creates nothing twice', async () => {

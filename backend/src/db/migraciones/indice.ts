@@ -86,6 +86,7 @@ import { m084 } from './m084-a-quien-se-compra.ts';
 import { m085 } from './m085-cuenta-con-el-dueno.ts';
 import { m086 } from './m086-lo-que-se-dijo.ts';
 import { m087 } from './m087-lo-que-se-tiro.ts';
+import { m088 } from './m088-precio-por-kilo.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -176,4 +177,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m085,
   m086,
   m087,
+  m088,
 ];

@@ -17,6 +17,7 @@ import {
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
 import {
   columnasDe,
+  ES_DE_100_GRAMOS,
   filasConDatos,
   type HojaConTitulos,
   limpiarEncabezado,
@@ -36,6 +37,8 @@ export interface RenglonLeido extends RenglonAResolver {
   costoCentavos: number;
   /** The supplier's price for the public. */
   sugeridoCentavos?: number;
+  /** Its prices are of a kilo: they say nothing of a piece. */
+  porKilo?: true;
   /** What of it should be looked at. */
   aviso?: string;
 }
@@ -97,11 +100,14 @@ export function* leerRenglones(
   // Of a purchase's amounts nothing comes off.
   const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
   const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
+  const porKilo = conCifras.some(
+    ({ indice, deDinero }) => deDinero && ES_DE_100_GRAMOS.test(hoja.titulos[indice] ?? ''),
+  );
   const leidos: Leidos = { renglones: [], omitidas: [] };
   for (const [fila, celdas] of filasConDatos(hoja)) {
     const leido = !esSubtotal(celdas) && leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);
     if (typeof leido === 'string') leidos.omitidas.push({ fila, motivo: leido });
-    else if (leido) leidos.renglones.push(leido);
+    else if (leido) leidos.renglones.push(porKilo ? { ...leido, porKilo } : leido);
     yield;
   }
   return { ...leidos, dudas: cifras.dudas, restarDescuento: resta };

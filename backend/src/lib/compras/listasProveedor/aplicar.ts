@@ -132,18 +132,21 @@ interface Cotizacion {
   propios: ReadonlyMap<number, number>;
 }
 
+/** Until somebody said how many of them make a kilo. */
+const ES_DE_OTRA_COSA = sql`(i.por_kilo AND i.multiplicador = 1 AND p.unidad <> 'kg')`;
+
 function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
   const productos = new Map<number, Cotizado>();
   let unidos = 0;
   yield* recorrer(
     (ultimo, cuantas) =>
-      // A kit costs what its parts cost, whatever a list asks for the whole.
+      // A kit costs what its parts cost, whatever a list asks for the whole, and a piece isn't a kilo.
       filas<Cotizado & { id: number; activo: 0 | 1 }>(
         db,
         sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
                    p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio,
-                   IIF(p.es_kit, 0, ${COSTO_UNITARIO}) AS costoLista,
-                   ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador) AS precioLista
+                   IIF(p.es_kit OR ${ES_DE_OTRA_COSA}, 0, ${COSTO_UNITARIO}) AS costoLista,
+                   IIF(${ES_DE_OTRA_COSA}, 0, ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador)) AS precioLista
             FROM proveedor_lista_items i
             CROSS JOIN variantes v ON v.id = i.variante_id CROSS JOIN productos p ON p.id = v.producto_id
             WHERE i.lista_id = ${listaId} AND i.id > ${ultimo} ORDER BY i.id LIMIT ${cuantas}`,

@@ -210,19 +210,22 @@ function elegirItems(db: Base, listaId: number, { todos, itemIds }: Campos): Ite
 
 /** "CAJA X 12 ALFAJOR TRIPLE" at $ 120 is "Alfajor triple" at $ 10. */
 function interpretar(
-  { descripcion, costoCentavos: costoDelBulto }: Item,
+  { descripcion, costoCentavos: costoDelBulto, porKilo }: Item,
   { margen, redondeo, funciones }: { margen: number; redondeo: Redondeo; funciones: Funciones },
   vienenVarios: boolean,
 ) {
   const [base = '', talle, ...colores] = funciones.has('variantes')
     ? descripcion.split(' · ')
     : [descripcion];
-  const { seguro, quizas } = cuantosVienen(base);
+  const { seguro, quizas } = porKilo ? { seguro: 1, quizas: null } : cuantosVienen(base);
   const cuantos = (vienenVarios && quizas) || seguro;
   const conMedidas = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
-  const unidad: Unidad = conMedidas ? unidadSugerida(base, cuantos) : 'u';
-  const multiplicador = Math.max(cuantos, medidaQueTrae(base, unidad));
-  const costoCentavos = costoDelBulto && Math.max(1, Math.round(costoDelBulto / multiplicador));
+  const suya = porKilo ? 'kg' : unidadSugerida(base, cuantos);
+  const unidad: Unidad = conMedidas ? suya : 'u';
+  const multiplicador = porKilo ? 1 : Math.max(cuantos, medidaQueTrae(base, unidad));
+  const esDeOtraCosa = porKilo && unidad !== 'kg';
+  const costoCentavos =
+    costoDelBulto && !esDeOtraCosa ? Math.max(1, Math.round(costoDelBulto / multiplicador)) : 0;
   return {
     nombre: nombreSugerido(base, multiplicador),
     talle: talle || null,

@@ -117,11 +117,13 @@ function insertarRenglon(
     db,
     sql`INSERT INTO proveedor_lista_items
           (lista_id, proveedor_id, fila, codigo_proveedor, codigo_barras, descripcion, busqueda, costo_centavos,
-           costo_anterior_centavos, variante_id, sin_talle, multiplicador, como, sugerido_centavos)
+           costo_anterior_centavos, variante_id, sin_talle, multiplicador, como, sugerido_centavos,
+           por_kilo)
         VALUES
           (${listaId}, ${proveedorId}, ${fila}, ${codigoProveedor}, ${codigoBarras}, ${descripcion}, ${busqueda},
            ${renglon.costoCentavos}, ${costoAnterior}, ${articulo?.varianteId ?? null}, ${Number(entero !== undefined)},
-           ${articulo ? renglon.multiplicador : 1}, ${articulo?.como ?? null}, ${renglon.sugeridoCentavos ?? null})`,
+           ${articulo ? renglon.multiplicador : 1}, ${articulo?.como ?? null}, ${renglon.sugeridoCentavos ?? null},
+           ${Number(renglon.porKilo === true)})`,
   );
 }
 

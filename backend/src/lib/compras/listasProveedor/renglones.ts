@@ -125,11 +125,14 @@ export interface Item {
   codigoBarras: string | null;
   descripcion: string;
   costoCentavos: number;
+  /** That is what a kilo costs. */
+  porKilo: 0 | 1;
 }
 
 export const ITEMS = sql`
   SELECT i.id, i.lista_id AS listaId, i.proveedor_id AS proveedorId, i.codigo_proveedor AS codigoProveedor,
-         i.codigo_barras AS codigoBarras, i.descripcion, i.costo_centavos AS costoCentavos
+         i.codigo_barras AS codigoBarras, i.descripcion, i.costo_centavos AS costoCentavos,
+         i.por_kilo AS porKilo
   FROM proveedor_lista_items i`;
 
 export function itemDe(db: Base, id: number): Item {
