@@ -169,11 +169,11 @@ test('whoever types a purchase that stock counts may have found is asked of each
   };
   await dosVeces();
   const pregunta = dialogo('¿Esta mercadería ya estaba cuando contaron?');
+  await dice(pregunta).toMatch(/«Hoy».* encontró de más: Alfajor \(24\)/);
+  await pulsar('F6');
   await dice(pregunta).toMatch(/«Ayer».* encontró de más: Alfajor \(24\)/);
   await pagina.waitForTimeout(600);
   await dosVeces();
-  await dice(pregunta).toMatch(/«Hoy».* encontró de más: Alfajor \(24\)/);
-  await pulsar('F6');
   await dialogo(/^Compra N.º 1/).waitFor();
   expect(alfajor.stock()).toBe(68);
 });

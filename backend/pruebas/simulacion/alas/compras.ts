@@ -10,7 +10,7 @@ import { cancelarPedido, crearPedido } from '#servidor/lib/compras/pedidos.ts';
 import { borrarProveedor, guardarProveedor } from '#servidor/lib/compras/proveedores.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
-import { dentroDe } from '#shared/formato.ts';
+import { dentroDe, haceDias } from '#shared/formato.ts';
 import { AUTOR } from '../../catalogo.ts';
 import type { Ala, Tienda } from '../ala.ts';
 import { aVecesConVuelta, conVuelta } from '../conVuelta.ts';
@@ -163,7 +163,7 @@ function recibir({ db, uno }: Tienda): void {
       medio: medio(uno),
       vence: dentroDe(uno([-3, 10])),
       precios: [{ productoId: uno(productos(db)), precioCentavos: importe(uno) }],
-      yaContadasEn: uno([null, ultimoId(db, sql`recuentos`)]),
+      yaContadas: uno([null, haceDias(1)]),
     },
     AUTOR,
   );

@@ -153,6 +153,9 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
   let papel = {};
 
   const unMinuto = () => pasarDias(1 / 1440);
+  /** Somebody had found them. */
+  const desdeCuando = () =>
+    dato<string>(db, sql`SELECT MAX(instante) FROM dichos WHERE variante_id = ${varianteId} AND visto = 1`);
   const lleva = () => dato(db, sql`SELECT controla_stock FROM productos WHERE id = ${producto.id}`) === 1;
   const hacerTodo = (pendientes: (() => void)[]) => {
     for (const hacer of pendientes.splice(0)) {
@@ -224,7 +227,7 @@ function abrirEstante({ db, uno, pasarDias }: Tienda, nombre: string, categoriaN
       const datos = {
         renglones: [{ varianteId, cantidad, costoCentavos: 50 }],
         medio: 'transferencia',
-        yaContadasEn: yaContada ? cerradoEn : null,
+        yaContadas: yaContada ? desdeCuando() : null,
       };
       const { compra, cambioId } = recibirCompra(db, datos, AUTOR);
       compras.push({ id: compra.id, cambioId, cantidad, anotado, yaContada, sinCerrar: cerradoEn === null });

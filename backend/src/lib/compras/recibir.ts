@@ -21,8 +21,8 @@ import { antesDeContarlas } from './yaContadas.ts';
 
 /**
  * Goods arrive, against an order or not. `datos` is {pedidoId, proveedorId, renglones, pagoCentavos, medio, vence,
- * remito, factura, fecha, notas, precios, importacion, yaContadasEn}, the last being the stock count that had found
- * them on the shelf before, or 0 for somebody who did without one.
+ * remito, factura, fecha, notas, precios, importacion, yaContadas}, the last being since when somebody had found them
+ * on the shelf.
  */
 export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioDeCompra {
   const esLarga = Array.isArray(datos.renglones) && datos.renglones.length > 100;
@@ -32,7 +32,7 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
     const { id, numero } = guardarCompra(db, recepcion, autorId);
 
     const motivo = `Compra N.º ${numero}${remito ? ` (remito ${remito})` : ''}`;
-    const llego = antesDeContarlas(db, datos.yaContadasEn, recepcion.renglones);
+    const llego = antesDeContarlas(datos.yaContadas);
     const porLaCompra = { compraId: id, motivo, autorId, llego };
     guardarRenglones(db, id, recepcion.renglones, (renglon) => ingresarRenglon(db, renglon, porLaCompra));
     const renglones = llegados(recepcion.renglones);

@@ -31,12 +31,13 @@ function local(stockInicial: number) {
     cuenta(cantidad: number) {
       unMinutoDespues();
       const { id } = crearRecuento(db, {}, AUTOR);
+      const yaContadas = new Date().toISOString();
       contar(db, id, { varianteId, cantidad });
       aplicarRecuento(db, id, { conMovido: true }, AUTOR);
       return {
         corrigio: async () => (await loCorregido(db, id)).get(varianteId),
         cambioId: ultimoCambio(db),
-        yaEstaban: { yaContadasEn: id },
+        yaEstaban: { yaContadas },
       };
     },
     pregunta: (cajas: number) =>
@@ -79,9 +80,10 @@ test('goods that a count found on the shelf are there once, and are asked about 
 test('goods that somebody counted by hand are there once too', () => {
   const { db, stock, pregunta, recibe } = local(9);
   unMinutoDespues();
-  ajustarStock(db, 1, 33, 'Lo conté', AUTOR);
+  const yaContadas = new Date().toISOString();
+  for (const contadas of [32, 33]) ajustarStock(db, 1, contadas, 'Lo conté', AUTOR);
   expect(pregunta(2)).toEqual([['Yerba', 24]]);
-  recibe(2, { yaContadasEn: 0 });
+  recibe(2, { yaContadas });
   expect([stock(), pregunta(2)]).toEqual([33, []]);
 });
 
@@ -121,38 +123,48 @@ function deTodo() {
       }
       aplicarRecuento(db, id, { conMovido: true }, AUTOR);
     },
-    rompe: (cual: number) => ajustarStock(db, variantes[cual] ?? 0, 0, 'Rotura', AUTOR),
+    ajusta: (cual: number, hay: number) => ajustarStock(db, variantes[cual] ?? 0, hay, 'Lo conté', AUTOR),
     preguntas: () => quizasYaContadas(db, renglones),
-    recibe: (yaContadasEn?: number) =>
-      recibirCompra(db, { renglones, yaContadasEn, medio: 'transferencia' }, AUTOR),
+    recibe: (yaContadas?: string) =>
+      recibirCompra(db, { renglones, yaContadas, medio: 'transferencia' }, AUTOR),
     stocks: () => variantes.map((v) => leerStock(db, v)),
   };
 }
 
 test('whoever says that a delivery had been counted means all of it, also what was sold or missing since', () => {
-  const { cuenta, rompe, preguntas, recibe, stocks } = deTodo();
+  const { cuenta, ajusta, preguntas, recibe, stocks } = deTodo();
   cuenta('Todo', 17, 5, 17);
-  rompe(2);
-  recibe(preguntas()[0]?.recuentoId);
+  ajusta(2, 0);
+  recibe(preguntas()[0]?.contado);
   // Nobody had counted the salt.
   expect(stocks()).toEqual([17, 5, 0, 17]);
 });
 
-test('where several counts may have found a delivery, each is asked about by itself, in the order of time', () => {
+test('where several counts may have found a delivery, each is asked about by itself, the latest first', () => {
   const { cuenta, preguntas, recibe, stocks } = deTodo();
   const quePregunta = () =>
     preguntas().map((p) => [p.recuento, ...p.sobraron.map((s) => `${s.cantidad} ${s.nombre}`)]);
   cuenta('Ayer', 17, 5);
   cuenta('Hoy', 29, null, 17, 17);
   expect(quePregunta()).toEqual([
-    ['Ayer', '12 Arroz'],
     ['Hoy', '12 Arroz', '12 Lentejas', '12 Sal'],
+    ['Ayer', '12 Arroz'],
   ]);
   // It came in between, when the pasta had been counted.
-  recibe(preguntas()[1]?.recuentoId);
+  recibe(preguntas()[0]?.contado);
   expect(stocks()).toEqual([29, 17, 17, 17]);
   expect(quePregunta()).toEqual([['Ayer', '12 Arroz']]);
-  recibe(preguntas()[0]?.recuentoId);
+  recibe(preguntas()[0]?.contado);
+  expect(stocks()).toEqual([29, 17, 17, 17]);
+});
+
+test('what somebody counted by hand on one day and on another is asked about by itself', () => {
+  const { ajusta, preguntas, recibe, stocks } = deTodo();
+  ajusta(0, 17);
+  vi.setSystemTime(Date.now() + 2 * 86_400_000);
+  ajusta(1, 17);
+  expect(preguntas().map((p) => p.sobraron.map((s) => s.nombre))).toEqual([['Fideos'], ['Arroz']]);
+  recibe(preguntas()[0]?.contado);
   expect(stocks()).toEqual([29, 17, 17, 17]);
 });
 
@@ -164,9 +176,10 @@ test('what the first count of an article found may have come with a delivery, wh
   aplicarRecuento(db, id, { conMovido: true }, AUTOR);
 
   const renglones = [{ varianteId, cantidad: 24, costoCentavos: 500 }];
-  expect(quizasYaContadas(db, renglones)).toMatchObject([{ recuentoId: id, sobraron: [{ cantidad: 54 }] }]);
+  expect(quizasYaContadas(db, renglones)).toMatchObject([{ sobraron: [{ cantidad: 54 }] }]);
   const medio = 'transferencia';
-  const { cambioId } = recibirCompra(db, { renglones, medio, yaContadasEn: id }, AUTOR);
+  const yaContadas = quizasYaContadas(db, renglones)[0]?.contado;
+  const { cambioId } = recibirCompra(db, { renglones, medio, yaContadas }, AUTOR);
   expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
   deshacer(db, cambioId, AUTOR);
   expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);

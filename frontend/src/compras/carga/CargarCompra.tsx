@@ -82,7 +82,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   const total = totalDe(renglones);
   const [precios, setPrecios] = useState<PreciosNuevos>([]);
   const [contadas, setContadas] = useState<readonly Contadas[]>([]);
-  const yaContadasEn = useRef<number | null>(null);
+  const yaContadas = useRef<string | null>(null);
 
   const guardar = useGuardar(compraEnCurso, {
     camino: '/compras',
@@ -93,7 +93,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         renglones: comoEntrada(borrador.renglones),
         pagoCentavos: pagoDe(proponerPago(borrador)),
         precios: aceptados(precios),
-        yaContadasEn: yaContadasEn.current,
+        yaContadas: yaContadas.current,
       };
     },
     aviso: ({ numero }) => `Compra N.º ${numero} guardada`,
@@ -107,7 +107,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
         api.post<PrecioARevisar[]>('/compras/revisar-precios', entrada),
         api.post<Contadas[]>('/compras/ya-contadas', entrada),
       ]);
-      yaContadasEn.current = null;
+      yaContadas.current = null;
       setContadas(quizasContadas);
       setPrecios(proponer(aRevisar));
       if (aRevisar.length + quizasContadas.length === 0) await guardar.hacer();
@@ -124,12 +124,12 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
   if (primeras) {
     return (
       <YaContadas
-        key={primeras.recuentoId}
+        key={primeras.contado}
         contadas={primeras}
         alDecir={(yaEstaban) => {
-          yaContadasEn.current = yaEstaban ? primeras.recuentoId : null;
-          // What stood there for one count was there for those after it.
-          const faltan = yaEstaban ? [] : demas;
+          if (yaEstaban) yaContadas.current = primeras.contado;
+          // What came after one count wasn't there for those before it.
+          const faltan = yaEstaban ? demas : [];
           if (faltan.length + precios.length > 0) setContadas(faltan);
           else guardar.hacer();
         }}
