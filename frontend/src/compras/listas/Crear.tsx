@@ -93,6 +93,7 @@ function Preparar({
   });
   const grupos = vista.error ? undefined : vista.data;
   const nuevos = grupos?.filter(seCrea) ?? [];
+  const quedanTodosAfuera = grupos !== undefined && nuevos.length === 0 && !grupos.some(yaExiste);
   const dudosos = nuevos.filter(noSeSabeCuantos);
   const afuera = grupos?.filter(seParece).length ?? 0;
   const otros = lista.renglones - lista.unidos - (grupos?.flatMap((g) => g.itemIds).length ?? 0);
@@ -122,24 +123,26 @@ function Preparar({
       }
       ancho={46}
       alCerrar={alCerrar}
-      enviar={{
-        ...crear,
-        hacer: async () =>
-          (await confirmarSiSonMuchos(nuevos.length, decir('{producto}'), 'Crear')) && crear.hacer(),
-        texto:
-          nuevos.length > 0
-            ? `Crear ${cuantosProductos(nuevos.length)}`
-            : grupos?.some(yaExiste)
-              ? 'Unir'
-              : 'Crear',
-        // Only what is on show is created.
-        deshabilitado: !grupos || vista.isPlaceholderData || margen === null,
-      }}
+      enviar={
+        quedanTodosAfuera
+          ? { texto: 'Entendido', hacer: alCerrar }
+          : {
+              ...crear,
+              hacer: async () =>
+                (await confirmarSiSonMuchos(nuevos.length, decir('{producto}'), 'Crear')) && crear.hacer(),
+              texto:
+                nuevos.length > 0 ? `Crear ${cuantosProductos(nuevos.length)}` : grupos ? 'Unir' : 'Crear',
+              // Only what is on show is created.
+              deshabilitado: !grupos || vista.isPlaceholderData || margen === null,
+            }
+      }
     >
-      <Columnas>
-        <CampoPorcentaje label="Ganancia sobre el costo" required {...f.campo('margen')} />
-        <CampoCategoria ninguno={decir('Sin {categoria}')} {...f.campo('categoriaId')} />
-      </Columnas>
+      {!quedanTodosAfuera && (
+        <Columnas>
+          <CampoPorcentaje label="Ganancia sobre el costo" required {...f.campo('margen')} />
+          <CampoCategoria ninguno={decir('Sin {categoria}')} {...f.campo('categoriaId')} />
+        </Columnas>
+      )}
       {dudosos[0] && (
         <CuantosTrae
           dudosos={dudosos}
