@@ -84,7 +84,8 @@ test.each<Caso>([
       f.retazo('baja');
       f.deshacer(primero);
     },
-    { [AJUSTES]: 2 },
+    // Of the 25 that there were again, somebody had found 22.
+    { [AJUSTES]: 5 },
   ],
   ['a count that found more, undone', (f) => f.deshacer(f.recontar(40)), {}],
   ['a count that found less, undone', (f) => f.deshacer(f.recontar(10)), {}],
