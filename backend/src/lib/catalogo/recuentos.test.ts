@@ -236,8 +236,12 @@ test('what two counted at the same time is the same, or stands in two places: on
   aplicar(db, deposito, { conMovido: true });
   expect(leerStock(db, varianteId)).toBe(4);
   deshacer(db, ultimoCambio(db), AUTOR);
-  aplicar(db, deposito, { conMovido: true, enOtroLugar: [salon] });
+  pasar(() => aplicar(db, deposito, { conMovido: true, enOtroLugar: [salon] }));
   expect(leerStock(db, varianteId)).toBe(34);
+  const enLosDos = ultimoCambio(db);
+  pasar(() => ajustarStock(db, varianteId, 33, 'Lo conté', AUTOR));
+  deshacer(db, enLosDos, AUTOR);
+  expect(leerStock(db, varianteId)).toBe(33);
 });
 
 test('what stood in another place is neither missing nor left over, and comes back with the last to find it', async () => {

@@ -319,8 +319,9 @@ export function desdecir(
   const dichos = leerDichos(db, sql`d.referencia = ${referencia} AND d.tipo <> 'inicial'`);
   ejecutar(db, sql`DELETE FROM dichos WHERE id IN ${conjunto(dichos.map((d) => d.id))}`);
   for (const { id, varianteId, neto, tipo, instante } of dichos) {
-    const despues = neto === 0 ? undefined : dichoDespues(db, varianteId, instante, id);
-    if (neto !== 0) moverSabiendo(db, varianteId, -neto, { ...porque, tipo, referencia }, despues);
+    if (neto === 0) continue;
+    const despues = dichoDespues(db, varianteId, instante, id);
+    moverSabiendo(db, varianteId, -neto, { ...porque, tipo, referencia }, despues);
   }
   activarPerdidas(db, sql`referencia = ${referencia}`, false);
   return dichos.length > 0;
