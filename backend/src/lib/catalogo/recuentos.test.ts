@@ -180,6 +180,19 @@ test.each<[string, (local: EnElLocal) => unknown, number, yaEstaba?: boolean]>([
 
 const anular = (db: Base, ventaId: number) => anularVenta(db, ventaId, 'Volvió', AUTOR);
 
+test('a count that is closed once somebody has looked later says nothing, also if that is taken back', () => {
+  const { db, id, varianteId, cuenta, rompe, ajusta, pasar } = mientrasSeCuenta();
+  rompe(2);
+  const rotura = ultimoCambio(db);
+  cuenta(4);
+  ajusta(20);
+  const despues = ultimoCambio(db);
+  pasar(() => aplicar(db, id, { conMovido: true }));
+  expect(leerStock(db, varianteId)).toBe(20);
+  for (const cambio of [despues, rotura]) pasar(() => deshacer(db, cambio, AUTOR));
+  expect(leerStock(db, varianteId)).toBe(30);
+});
+
 test('whoever counted is asked whether a delivery was on the shelf, and again when more is entered', () => {
   const { db, id, varianteId, cuenta, recibe, rompe } = mientrasSeCuenta();
   cuenta(54);

@@ -451,6 +451,8 @@ interface Correccion extends Dicho {
   corrige: boolean;
   /** So many stood beside what other counts have. */
   seSuman?: number;
+  /** Somebody looked later, and knows better. */
+  superado?: boolean;
 }
 
 /**
@@ -485,7 +487,7 @@ export function aplicarRecuento(
     };
     const ajustados = correcciones.filter((c) => c.corrige).length;
     const mudados = correcciones.filter((c) => dondeEstaAhora(db, c.varianteId, 1).length > 0);
-    const enSuLugar = correcciones.filter((c) => !mudados.includes(c));
+    const enSuLugar = correcciones.filter((c) => !mudados.includes(c) && !c.superado);
     const sumados = sumarALosOtros(db, enSuLugar, idsDe(enOtroLugar), autorId);
     const { seguidos } = decirCuantosHay(db, enSuLugar, causa);
     // As many more, or less, where they are by now: what else is there was counted by itself.
@@ -518,11 +520,12 @@ function loQueContaron(
   dudas: readonly Campos[] | false,
   enOtroLugar: readonly number[],
 ): Correccion[] {
-  const empezados = new Map(
-    filas<{ varianteId: number; empezado: string | null }>(
+  const items = new Map(
+    filas<{ varianteId: number; empezado: string | null; superado: 0 | 1 }>(
       db,
-      sql`SELECT variante_id AS varianteId, empezado FROM recuento_items WHERE recuento_id = ${id} ORDER BY variante_id`,
-    ).map((i) => [i.varianteId, i.empezado ?? undefined]),
+      sql`SELECT variante_id AS varianteId, empezado, ${vistoDespues(sql`i.variante_id`, sql`i.empezado`)} AS superado
+          FROM recuento_items i WHERE recuento_id = ${id} ORDER BY variante_id`,
+    ).map((i) => [i.varianteId, i]),
   );
   const respuestas = new Map((dudas || []).map((duda) => [duda.varianteId, duda]));
   const seSuman = new Set(
@@ -532,7 +535,7 @@ function loQueContaron(
           WHERE r.id IN ${conjunto(enOtroLugar)} AND r.estado = 'aplicado'`,
     ),
   );
-  return leerItems(db, id, [...empezados.keys()]).map((item) => {
+  return leerItems(db, id, [...items.keys()]).map((item) => {
     const despues = dudas && movidoDespues(item, yaEstaba(item, respuestas.get(item.varianteId)));
     const contado = dudas ? loQueHay(item, despues || 0) : redondear((item.contado ?? 0) + afueraDe(item));
     const seSuma = seSuman.has(item.varianteId) ? (item.contado ?? 0) : undefined;
@@ -540,8 +543,12 @@ function loQueContaron(
     const corrige = item.empieza === true || redondear(real - item.sistema) !== 0;
     // While counting, halves may add up; what becomes stock is sold whole.
     if (corrige) cantidad(real, item.unidad, `la cantidad de ${item.nombre}`, true);
-    const instante = empezados.get(item.varianteId);
-    return { varianteId: item.varianteId, real, corrige, instante, ...(seSuma && { seSuman: seSuma }) };
+    const { empezado, superado } = items.get(item.varianteId) ?? {};
+    return {
+      ...{ varianteId: item.varianteId, real, corrige, instante: empezado ?? undefined },
+      ...(seSuma && { seSuman: seSuma }),
+      superado: superado === 1 && dudas !== false && seSuma === undefined,
+    };
   });
 }
 
