@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import type { Base } from '#servidor/db/conexion.ts';
 import { dato, sql } from '#servidor/db/sql.ts';
-import { sumarAlStock } from '#servidor/lib/catalogo/cuantosHay.ts';
+import { ajustarStock, sumarAlStock } from '#servidor/lib/catalogo/cuantosHay.ts';
+import { movidoDespuesDeContar } from '#servidor/lib/catalogo/movidoDespues.ts';
 import { crearProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
@@ -20,8 +21,87 @@ export const RECUENTOS: Ala = {
   pasos: [
     { nombre: 'contar de a dos mientras se vende', peso: 3, hacer: contarDeADos },
     { nombre: 'contar lo mismo en varios lugares', peso: 1, hacer: contarEnVariosLugares },
+    { nombre: 'decir cuánto hay, y deshacer lo que sea', peso: 2, hacer: decirYDeshacer },
   ],
 };
+
+/** So many moved, or somebody saw that there were so many. */
+interface Suceso {
+  cuanto: number;
+  seVio: boolean;
+  /** What takes it back. */
+  cambio?: number;
+  /** The count in which it was seen, until that is closed. */
+  recuento?: number | undefined;
+}
+
+/** Whatever is taken back, in any order: there is what somebody saw last, and what moved since. */
+function decirYDeshacer({ db, uno, pasarDias }: Tienda): void {
+  const deApuro = uno([true, false]);
+  const conStock = deApuro ? { controlaStock: false, alPaso: true } : { stockInicial: 10 };
+  const producto = crearProducto(db, { nombre: 'Dicho', ...conStock }, AUTOR, TODAS);
+  const varianteId = producto.variantes[0]?.id ?? 0;
+  /** In the order in which they happened. */
+  let sucesos: Suceso[] = deApuro ? [] : [{ cuanto: 10, seVio: true }];
+  const ultimoCambio = () => ultimoId(db, sql`auditoria`);
+  const cierto = () => sucesos.filter((s) => !s.recuento);
+
+  function llegan(): void {
+    const renglones = [{ varianteId, cantidad: 6, costoCentavos: 0 }];
+    const { cambioId: cambio } = recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
+    sucesos.push({ cuanto: 6, seVio: false, cambio });
+  }
+  function rompen(): void {
+    sumarAlStock(db, varianteId, { entra: -1, motivo: 'Rotura' }, AUTOR);
+    sucesos.push({ cuanto: -1, seVio: false, cambio: ultimoCambio() });
+  }
+  function dicen(): void {
+    const cuanto = uno([0, 4, 30]);
+    const [habia, dichos] = [ultimoCambio(), ultimoId(db, sql`dichos`)];
+    const esElPrimero = !cierto().some((s) => s.seVio);
+    ajustarStock(db, varianteId, cuanto, '', AUTOR);
+    // Said twice it is said once.
+    if (ultimoId(db, sql`dichos`) === dichos) return;
+    const cambio = ultimoCambio();
+    // Whoever only agrees changes nothing, and the first one stays while others go by it.
+    const seDeshace = cambio > habia && !esElPrimero;
+    sucesos.push({ cuanto, seVio: true, ...(seDeshace && { cambio }) });
+  }
+  function cuentan(): void {
+    const cuanto = uno([0, 4, 30]);
+    const recuento = crearRecuento(db, {}, AUTOR).id;
+    contar(db, recuento, { varianteId, cantidad: cuanto });
+    sucesos.push({ cuanto, seVio: true, recuento });
+  }
+  function cierran(): void {
+    const suceso = sucesos.find((s) => s.recuento);
+    if (!suceso?.recuento) return;
+    const dudoso = movidoDespuesDeContar(db, suceso.recuento, [varianteId]).get(varianteId)?.dudoso;
+    const dudas = [{ varianteId, dudoso, yaEstaba: false }];
+    aplicarRecuento(db, suceso.recuento, { conMovido: true, dudas }, AUTOR);
+    const vieronDespues = cierto().some((s) => s.seVio && sucesos.indexOf(s) > sucesos.indexOf(suceso));
+    if (vieronDespues) sucesos = sucesos.filter((s) => s !== suceso);
+    Object.assign(suceso, { recuento: undefined, cambio: ultimoCambio() });
+  }
+  function deshacen(): void {
+    const cambios = sucesos.flatMap((s) => s.cambio ?? []);
+    if (cambios.length === 0) return;
+    const cambio = uno(cambios);
+    deshacer(db, cambio, AUTOR);
+    sucesos = sucesos.filter((s) => s.cambio !== cambio);
+  }
+
+  const hechos: string[] = [];
+  while (hechos.length < 15) {
+    const suceder = uno([llegan, rompen, dicen, cuentan, cierran, deshacen, deshacen]);
+    hechos.push(suceder.name);
+    pasarDias(1 / 1440);
+    suceder();
+    const visto = cierto().findLastIndex((s) => s.seVio);
+    const hay = sumarPor(cierto().slice(visto), (s) => s.cuanto);
+    if (visto >= 0) assert.equal(leerStock(db, varianteId), hay, `No es lo que hay, después de ${hechos}`);
+  }
+}
 
 /** Each place has a count of its own, and whoever closes one says that the others had theirs. */
 function contarEnVariosLugares({ db, uno, pasarDias }: Tienda): void {
