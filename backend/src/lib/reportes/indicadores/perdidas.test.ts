@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AUTOR, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { enElMomento } from '#pruebas/momento.ts';
 import { planilla } from '#pruebas/planillas.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { vender } from '#pruebas/ventas.ts';
@@ -25,7 +26,12 @@ async function ferreteria() {
   };
   const cable = producto(db, 'Cable', { ...datos, codigos: [{ codigo: 'C1' }] });
   const varianteId = unica(cable);
-  const cambio = (_hecho: unknown) => ultimoCambio(db);
+  enElMomento();
+  // Nobody does two things in the same instant.
+  const cambio = (_hecho: unknown) => {
+    vi.setSystemTime(Date.now() + 1000);
+    return ultimoCambio(db);
+  };
   const recuento = crearRecuento(db, {}, AUTOR).id;
   return {
     db,
@@ -104,7 +110,7 @@ test.each<Caso>([
   expect((await perdidas(f.db, SIEMPRE))?.porTipo ?? []).toEqual(porTipo);
 });
 
-test('what is undone next month leaves this one, and the rest is at today’s cost', async () => {
+test('what is undone next month mends this one, by what was found since and at today’s cost', async () => {
   onTestFinished(() => void vi.useRealTimers());
   vi.setSystemTime('2026-03-10T12:00Z');
   const f = await ferreteria();
@@ -116,9 +122,10 @@ test('what is undone next month leaves this one, and the rest is at today’s co
   errores.forEach(f.deshacer);
   ejecutar(f.db, sql`UPDATE productos SET costo_centavos = 301`);
   expect(await perdidas(f.db, { desde: '2026-03', hasta: '2026-04' })).toEqual({
-    totalCentavos: 903,
+    totalCentavos: 3913,
     porTipo: [
-      { tipo: AJUSTES, cantidad: 1, costoCentavos: 301 },
+      // 14 were there in the end, whatever had been said before.
+      { tipo: AJUSTES, cantidad: 11, costoCentavos: 3311 },
       { tipo: ROTOS, cantidad: 2, costoCentavos: 602 },
     ],
   });

@@ -23,8 +23,9 @@ export async function perdidas(db: Base, periodo: Periodo): Promise<Perdidas | n
   for (const [id, tipo] of Object.entries(TIPOS)) {
     const movimientos = columna<number>(
       db,
-      sql`SELECT m.id FROM movimientos_stock m CROSS JOIN perdidas p ON p.movimiento_id = m.id AND p.activo = 1
-          WHERE m.tipo = ${id} AND ${entre(sql`m.fecha`, periodo)}`,
+      // What comes to be known of a count belongs to its day.
+      sql`SELECT m.id FROM perdidas p CROSS JOIN movimientos_stock m ON m.id = p.movimiento_id
+          WHERE p.activo = 1 AND m.tipo = ${id} AND ${entre(sql`COALESCE(m.ocurrio, m.fecha)`, periodo)}`,
     );
     if (movimientos.length === 0) continue;
     const sumas = await leerPorTandas(movimientos, (tanda) =>
