@@ -444,13 +444,13 @@ function retomarLotes(db: Base, varianteId: number, referencia: NonNullable<Caus
   const agotados = (cuales: Sql) => sql`
     SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND stock_resultante <= 0 AND ${cuales}`;
   const esSuyo = sql`${referencia} IN (COALESCE(referencia, ''), 'ajuste:' || id)`;
-  const suyo = dato<number | null>(db, agotados(sql`cantidad < 0 AND ${esSuyo}`));
-  if (!suyo) return;
+  const suyo = agotados(sql`cantidad < 0 AND ${esSuyo}`);
+  // Most articles have no lots, and then none of the ledger is read.
   ejecutar(
     db,
     sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock)
-        WHERE variante_id = ${varianteId} AND desde < ${suyo}
-          AND desde >= COALESCE((${agotados(sql`id < ${suyo} AND NOT ${esSuyo}`)}), 0)`,
+        WHERE variante_id = ${varianteId} AND desde < (${suyo})
+          AND desde >= COALESCE((${agotados(sql`id < (${suyo}) AND NOT ${esSuyo}`)}), 0)`,
   );
 }
 
