@@ -83,7 +83,8 @@ export function useAntesDeMandar(esperando: boolean, { trae = false } = {}): voi
 retenerTeclas({
   sigue: () => pendientes.size > 0,
   retiene({ key, target }) {
-    if (pendientes.size === 0 || capa !== capaDeArriba()) return false;
+    // The dialog that it opens may be there an instant before it counts as read.
+    if (pendientes.size === 0 || capa > capaDeArriba()) return false;
     // Whoever wants to leave waits for nothing.
     if (key === 'Escape') descartarAdelantadas();
     if (key === 'Tab') irseDelCampo();
