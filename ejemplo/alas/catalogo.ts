@@ -2,13 +2,9 @@ import { dato, filas, sql } from '#servidor/db/sql.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
 import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
-import {
-  aplicarRecuento,
-  contar,
-  crearRecuento,
-  delSector,
-  ORDEN_DE_GONDOLA,
-} from '#servidor/lib/catalogo/recuentos.ts';
+import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
+import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
+import { crearRecuento, delSector, ORDEN_DE_GONDOLA } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { haceDias } from '#shared/formato.ts';
 import type { Ala } from '../ala.ts';

@@ -1,17 +1,15 @@
 import type { Base } from '../db/conexion.ts';
 import { estadoLectura } from '../lib/archivos/lectura.ts';
-import { cargarLeido, hojaRecuento, leerFotoRecuento } from '../lib/catalogo/hojaRecuento.ts';
+import { aplicarRecuento, descartarRecuento } from '../lib/catalogo/recuentos/aplicar.ts';
+import { contar, quitarContado } from '../lib/catalogo/recuentos/contar.ts';
+import { diferenciasPorMes } from '../lib/catalogo/recuentos/diferencias.ts';
 import {
-  aplicarRecuento,
-  contar,
   crearRecuento,
-  descartarRecuento,
   detalleRecuento,
   listarRecuentos,
   otrosRecuentos,
-  quitarContado,
-} from '../lib/catalogo/recuentos.ts';
-import { diferenciasPorMes } from '../lib/catalogo/recuentosCerrados.ts';
+} from '../lib/catalogo/recuentos/ficha.ts';
+import { cargarLeido, hojaRecuento, leerFotoRecuento } from '../lib/catalogo/recuentos/hoja.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, usuarioDe } from '../middleware/guardias.ts';
 import { creado, hecho, type Peticion, Router } from './router.ts';

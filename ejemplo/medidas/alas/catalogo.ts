@@ -2,7 +2,6 @@ import Database from 'better-sqlite3';
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, dato, ejecutar, sql, transaccion } from '#servidor/db/sql.ts';
 import { buscarIds, prepararBusqueda } from '#servidor/lib/catalogo/busqueda.ts';
-import { resolverRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
 import {
   aplicarLiquidacion,
   liquidacionesActivas,
@@ -13,7 +12,9 @@ import { libroProductos } from '#servidor/lib/catalogo/productos/exportacion.ts'
 import { leerCodigo } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { listarProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { crearPrueba } from '#servidor/lib/catalogo/pruebas.ts';
-import { aplicarRecuento, crearRecuento, SE_CUENTA } from '#servidor/lib/catalogo/recuentos.ts';
+import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
+import { crearRecuento, SE_CUENTA } from '#servidor/lib/catalogo/recuentos/ficha.ts';
+import { resolverRecuento } from '#servidor/lib/catalogo/recuentos/hoja.ts';
 import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
 import { funcionesActivas } from '#servidor/lib/nucleo/funciones.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';

@@ -24,8 +24,10 @@ import { crearDesdeCaja } from './productos/desdeCaja.ts';
 import { obtenerProducto } from './productos/ficha.ts';
 import { modificarProducto } from './productos/guardar.ts';
 import { crearPrueba, resolverItem } from './pruebas.ts';
-import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from './recuentos.ts';
-import { diferenciasPorMes } from './recuentosCerrados.ts';
+import { aplicarRecuento } from './recuentos/aplicar.ts';
+import { contar } from './recuentos/contar.ts';
+import { diferenciasPorMes } from './recuentos/diferencias.ts';
+import { crearRecuento, detalleRecuento } from './recuentos/ficha.ts';
 import { agregarLote, leerStock } from './stock.ts';
 import { valuarStock } from './valuacion.ts';
 

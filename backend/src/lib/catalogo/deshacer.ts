@@ -13,7 +13,7 @@ import { ENTIDAD_PRODUCTO } from './productos/historia.ts';
 import { deshacerPrecios } from './productos/precios.ts';
 import { deshacerRetazo } from './productos/retazos.ts';
 import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './pruebas.ts';
-import { deshacerRecuento, siNadieSeSumo } from './recuentos.ts';
+import { deshacerRecuento, siNadieSeSumo } from './recuentos/aplicar.ts';
 import { deshacerLote } from './stock.ts';
 
 export function registrarDeshacerCatalogo(): void {

@@ -3,8 +3,10 @@ import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#prue
 import { enElMomento } from '#pruebas/momento.ts';
 import type { Campos } from '#shared/tablas.ts';
 import { ajustarStock } from '../catalogo/cuantosHay.ts';
-import { aplicarRecuento, contar, crearRecuento } from '../catalogo/recuentos.ts';
-import { diferenciasPorMes, loCorregido } from '../catalogo/recuentosCerrados.ts';
+import { aplicarRecuento } from '../catalogo/recuentos/aplicar.ts';
+import { contar } from '../catalogo/recuentos/contar.ts';
+import { diferenciasPorMes, loCorregido } from '../catalogo/recuentos/diferencias.ts';
+import { crearRecuento } from '../catalogo/recuentos/ficha.ts';
 import { leerStock, moverStock } from '../catalogo/stock.ts';
 import { lotesDelProducto } from '../catalogo/vencimientos.ts';
 import { deshacer } from '../nucleo/auditoria.ts';

@@ -1,7 +1,8 @@
 import { Checkbox } from '@mantine/core';
 import { useEffect, useState } from 'react';
-import type { OtrosRecuentos } from '#servidor/lib/catalogo/contadoALaVez.ts';
-import type { aplicarRecuento, DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
+import type { OtrosRecuentos } from '#servidor/lib/catalogo/recuentos/otros.ts';
 import { formatearNumero, segunCuantos } from '#shared/formato.ts';
 import { concuerda, diferenciaDe, quizasYaEstaba } from '#shared/recuentos.ts';
 import { agruparPor } from '#shared/tablas.ts';

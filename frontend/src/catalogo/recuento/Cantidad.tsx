@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { ItemRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoCantidad } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';

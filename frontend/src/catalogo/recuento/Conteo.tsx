@@ -9,7 +9,7 @@ import {
 } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { diferenciaDe } from '#shared/recuentos.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';

@@ -1,5 +1,5 @@
 import { IconChartBar } from '@tabler/icons-react';
-import type { DiferenciaMensual } from '#servidor/lib/catalogo/recuentosCerrados.ts';
+import type { DiferenciaMensual } from '#servidor/lib/catalogo/recuentos/diferencias.ts';
 import { enMayuscula, formatearNumero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';

@@ -2,7 +2,7 @@ import { Alert, Badge, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { ItemRecuento, Recuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { afueraDe, diferenciaDe, type LoContado, movidoDespues } from '#shared/recuentos.ts';
 import { CargarProducto } from '@/catalogo/CargarProducto.tsx';
 import { CodigoDesconocido } from '@/catalogo/leer.ts';

@@ -1,5 +1,5 @@
 import { Route, Switch } from 'wouter';
-import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { DetalleRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { SinDatos } from '@/nucleo/componentes/Estados.tsx';
 import { Pagina } from '@/nucleo/componentes/Pagina.tsx';

@@ -2,7 +2,7 @@ import { TextInput } from '@mantine/core';
 import { IconChartBar, IconClipboardCheck } from '@tabler/icons-react';
 import { useState } from 'react';
 import { useLocation } from 'wouter';
-import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { formatearNumero } from '#shared/formato.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { useAccion } from '@/nucleo/api/accion.ts';

@@ -1,5 +1,5 @@
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { redondear } from '#shared/formato.ts';
 import { cuantoLeyo } from '#shared/productos.ts';
 import { type Articulo, articuloLeido } from '@/catalogo/articulos.ts';

@@ -1,4 +1,4 @@
-import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { DetalleRecuento, ItemRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { diferenciaDe } from '#shared/recuentos.ts';
 
 /** The count after one more answer of the service, without reading thousands of articles again. */

@@ -1,4 +1,4 @@
-import type { ArticuloLeido, LecturaRecuento, RenglonLeido } from '#servidor/lib/catalogo/hojaRecuento.ts';
+import type { ArticuloLeido, LecturaRecuento, RenglonLeido } from '#servidor/lib/catalogo/recuentos/hoja.ts';
 import { token } from '@/nucleo/api/cliente.ts';
 import { celda } from '@/nucleo/celda.ts';
 

@@ -1,4 +1,4 @@
-import type { HojaRecuento } from '#servidor/lib/catalogo/hojaRecuento.ts';
+import type { HojaRecuento } from '#servidor/lib/catalogo/recuentos/hoja.ts';
 import { dentroDe } from '#shared/formato.ts';
 import { HOJA_RECUENTO_MAXIMO } from '#shared/limites.ts';
 import { sufijoUnidad } from '#shared/productos.ts';

@@ -1,6 +1,6 @@
 import type { EstadoLectura } from '#servidor/lib/archivos/lectura.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos.ts';
+import type { ResumenRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import type { EstadoCopias } from '#servidor/lib/copias/enEstaPc.ts';
 import type { EstadoCopiaNube } from '#servidor/lib/copias/nube/estado.ts';
 import type { ParaRevisar } from '#servidor/lib/reportes/paraRevisar.ts';

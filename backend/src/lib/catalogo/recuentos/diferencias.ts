@@ -1,7 +1,7 @@
-import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, filas, sql } from '../../db/sql.ts';
-import { crearRespiro } from '../nucleo/respiro.ts';
-import { referenciaRecuento } from './stock.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { conjunto, dato, filas, sql } from '../../../db/sql.ts';
+import { crearRespiro } from '../../nucleo/respiro.ts';
+import { referenciaRecuento } from '../stock.ts';
 
 /** What stock counts found once they were closed. */
 

@@ -1,27 +1,19 @@
 import { leerNumero, normalizarBusqueda, redondear, texto } from '#shared/formato.ts';
 import { HOJA_RECUENTO_MAXIMO } from '#shared/limites.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
-import type { Base } from '../../db/conexion.ts';
-import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
-import { pedirLectura } from '../archivos/lectura.ts';
-import { type Campos, campos, decimalDe, idDe } from '../nucleo/entrada.ts';
-import { ErrorUsuario } from '../nucleo/errores.ts';
-import { crearRespiro, type Respiro } from '../nucleo/respiro.ts';
-import { VARIANTE_DICHA } from './codigos.ts';
-import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from './parecido.ts';
-import { queDice } from './productos/leerCodigo.ts';
-import {
-  anotarContado,
-  delSector,
-  leerContado,
-  ORDEN_DE_GONDOLA,
-  REVISAR_CONTADO,
-  type Recuento,
-  recuentoAbierto,
-  SE_CUENTA,
-} from './recuentos.ts';
-import { controlarStockMaximo } from './stock.ts';
-import { CODIGO } from './variantes.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import { pedirLectura } from '../../archivos/lectura.ts';
+import { type Campos, campos, decimalDe, idDe } from '../../nucleo/entrada.ts';
+import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { crearRespiro, type Respiro } from '../../nucleo/respiro.ts';
+import { VARIANTE_DICHA } from '../codigos.ts';
+import { PARECIDO_MINIMO, parecido, parecidoEntre, prepararTexto, type TextoPreparado } from '../parecido.ts';
+import { queDice } from '../productos/leerCodigo.ts';
+import { controlarStockMaximo } from '../stock.ts';
+import { CODIGO } from '../variantes.ts';
+import { anotarContado, leerContado, REVISAR_CONTADO } from './contar.ts';
+import { delSector, ORDEN_DE_GONDOLA, type Recuento, recuentoAbierto, SE_CUENTA } from './ficha.ts';
 
 /** Counting on paper: the sheet that is printed, and its photo read back into the count. */
 

@@ -1,9 +1,9 @@
 import { redondear } from '#shared/formato.ts';
 import { agruparPor, sumarPor } from '#shared/tablas.ts';
-import type { Base } from '../../db/conexion.ts';
-import { conjunto, filas, type Sql, sql } from '../../db/sql.ts';
-import { DICE_MENOS } from './salidas.ts';
-import { seDijo, type TipoMovimientoStock, tiposDe } from './stock.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { conjunto, filas, type Sql, sql } from '../../../db/sql.ts';
+import { DICE_MENOS } from '../salidas.ts';
+import { seDijo, type TipoMovimientoStock, tiposDe } from '../stock.ts';
 
 /**
  * What happened to the goods after somebody counted them. A movement counts by when it happened, and not by when it was

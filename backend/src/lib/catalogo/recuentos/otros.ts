@@ -1,8 +1,8 @@
 import { etiquetaVariante } from '#shared/productos.ts';
 import { agruparPor } from '#shared/tablas.ts';
-import type { Base } from '../../db/conexion.ts';
-import { alfabetico, filas, type Sql, sql } from '../../db/sql.ts';
-import { DICE_MENOS, dondeEstaAhora } from './salidas.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { alfabetico, filas, type Sql, sql } from '../../../db/sql.ts';
+import { DICE_MENOS, dondeEstaAhora } from '../salidas.ts';
 
 /** What other people count while somebody counts. */
 

@@ -4,30 +4,23 @@ import { enElMomento } from '#pruebas/momento.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { quizasYaEstaba } from '#shared/recuentos.ts';
-import type { Base } from '../../db/conexion.ts';
-import { dato, filas, sql } from '../../db/sql.ts';
-import { guardarAjuste } from '../nucleo/ajustes.ts';
-import { deshacer, listarActividad } from '../nucleo/auditoria.ts';
-import type { Campos } from '../nucleo/entrada.ts';
-import { anularVenta } from '../ventas/anular.ts';
-import { ajustarStock, sumarAlStock } from './cuantosHay.ts';
-import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hojaRecuento.ts';
-import type { DatosProducto } from './productos/datos.ts';
-import { obtenerProducto } from './productos/ficha.ts';
-import { modificarProducto } from './productos/guardar.ts';
-import {
-  aplicarRecuento,
-  contar,
-  crearRecuento,
-  descartarRecuento,
-  detalleRecuento,
-  listarRecuentos,
-  otrosRecuentos,
-  quitarContado,
-} from './recuentos.ts';
-import { diferenciasPorMes } from './recuentosCerrados.ts';
-import { agregarLote, leerStock, moverStock } from './stock.ts';
-import { lotesDelProducto } from './vencimientos.ts';
+import type { Base } from '../../../db/conexion.ts';
+import { dato, filas, sql } from '../../../db/sql.ts';
+import { guardarAjuste } from '../../nucleo/ajustes.ts';
+import { deshacer, listarActividad } from '../../nucleo/auditoria.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+import { anularVenta } from '../../ventas/anular.ts';
+import { ajustarStock, sumarAlStock } from '../cuantosHay.ts';
+import type { DatosProducto } from '../productos/datos.ts';
+import { obtenerProducto } from '../productos/ficha.ts';
+import { modificarProducto } from '../productos/guardar.ts';
+import { agregarLote, leerStock, moverStock } from '../stock.ts';
+import { lotesDelProducto } from '../vencimientos.ts';
+import { aplicarRecuento, descartarRecuento } from './aplicar.ts';
+import { contar, quitarContado } from './contar.ts';
+import { diferenciasPorMes } from './diferencias.ts';
+import { crearRecuento, detalleRecuento, listarRecuentos, otrosRecuentos } from './ficha.ts';
+import { cargarLeido, hojaRecuento, leerFotoRecuento } from './hoja.ts';
 
 const CERRADO = 'Este control de stock ya está cerrado.';
 

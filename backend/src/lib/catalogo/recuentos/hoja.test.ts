@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, TODAS, unica } from '#pruebas/catalogo.ts';
-import type { Base } from '../../db/conexion.ts';
-import type { Campos } from '../nucleo/entrada.ts';
-import { cargarLeido, hojaRecuento, resolverRecuento } from './hojaRecuento.ts';
-import { crearDesdeCaja } from './productos/desdeCaja.ts';
-import { obtenerProducto } from './productos/ficha.ts';
-import { cambiarActivo, modificarProducto } from './productos/guardar.ts';
-import { aplicarRecuento, contar, crearRecuento, detalleRecuento } from './recuentos.ts';
-import { leerStock, moverStock } from './stock.ts';
+import type { Base } from '../../../db/conexion.ts';
+import type { Campos } from '../../nucleo/entrada.ts';
+import { crearDesdeCaja } from '../productos/desdeCaja.ts';
+import { obtenerProducto } from '../productos/ficha.ts';
+import { cambiarActivo, modificarProducto } from '../productos/guardar.ts';
+import { leerStock, moverStock } from '../stock.ts';
+import { aplicarRecuento } from './aplicar.ts';
+import { contar } from './contar.ts';
+import { crearRecuento, detalleRecuento } from './ficha.ts';
+import { cargarLeido, hojaRecuento, resolverRecuento } from './hoja.ts';
 
 const abrir = (db: Base, datos: Campos = {}) => crearRecuento(db, datos, AUTOR).id;
 const renglones = (db: Base, id: number) => hojaRecuento(db, id).renglones.map((r) => [r.numero, r.nombre]);
