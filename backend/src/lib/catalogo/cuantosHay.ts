@@ -30,6 +30,7 @@ import {
   seDijo,
   ultimoMovimiento,
   vaciarLotes,
+  type YaDicho,
 } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
 import { type DadoDeBaja, lotesDeLaVariante, moverEnLote, sacarDeSusLotes } from './vencimientos.ts';
@@ -76,9 +77,10 @@ export function ajustarStock(
     const habia = leerStock(db, varianteId);
     if (real === habia && esLoUltimo(db, varianteId)) return;
     const causa = aMano(motivo, autorId);
-    const { seguidos, movidos } = decirCuantosHay(db, [{ varianteId, real }], causa);
-    const [movido] = movidos;
-    if (movido || seguidos.length > 0) registrarAjuste(db, { varianteId, habia, seguidos, ...movido }, causa);
+    const { seguidos, resto } = decirCuantosHay(db, [{ varianteId, real }], causa);
+    const [dicho] = resto;
+    if (dicho?.movimientoId !== undefined || seguidos.length > 0)
+      registrarAjuste(db, { varianteId, habia, seguidos, ...dicho }, causa);
   });
   return { stock: real };
 }
@@ -118,7 +120,7 @@ const aMano = (motivo: unknown, usuarioId: number): Causa => ({
 interface Ajuste {
   varianteId: number;
   habia: number;
-  movimientoId?: number;
+  movimientoId?: number | null;
   delta?: number;
   seguidos?: readonly Seguido[];
   bajas?: readonly DadoDeBaja[];
@@ -126,7 +128,7 @@ interface Ajuste {
 
 function registrarAjuste(
   db: Base,
-  { varianteId, habia, movimientoId = 0, delta = 0, seguidos = [], bajas = [] }: Ajuste,
+  { varianteId, habia, movimientoId = null, delta = 0, seguidos = [], bajas = [] }: Ajuste,
   { motivo, usuarioId }: Causa,
 ): void {
   const { etiqueta } = nombreVariante(db, varianteId);
@@ -135,7 +137,7 @@ function registrarAjuste(
     usuarioId,
     accion: 'modificar',
     entidad: 'ajuste_stock',
-    entidadId: movimientoId || null,
+    entidadId: movimientoId,
     descripcion: seguidos.some((s) => s.empezo)
       ? `Empezó a llevar el stock de ${etiqueta}: hay ${hay} (${motivo})`
       : `Ajustó el stock de ${etiqueta}: de ${habia} a ${hay} (${motivo})`,
@@ -200,15 +202,12 @@ export function controlarStockPropio(db: Base, varianteId: number): void {
     );
 }
 
-interface YaDicho {
-  /** What was first said of them. */
-  seguidos: Seguido[];
-  movidos: { varianteId: number; movimientoId: number; delta: number }[];
-  dichos: number[];
-}
-
-/** Sets the stock to what somebody says. */
-export function decirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa): YaDicho {
+/** Sets the stock to what somebody says. Gives what went along with it, and then each that had its stock already. */
+export function decirCuantosHay(
+  db: Base,
+  dichos: readonly Dicho[],
+  causa: Causa,
+): { seguidos: Seguido[]; resto: YaDicho[] } {
   const cuales = conjunto(dichos.map((d) => d.varianteId));
   const empiezan = filas<{ id: number; productoId: number }>(
     db,
@@ -237,23 +236,15 @@ export function decirCuantosHay(db: Base, dichos: readonly Dicho[], causa: Causa
     if (seguido && seguido.movimientos.length > 0) seguidos.push(seguido);
   }
   const yaEmpezaron = new Set(empiezan.map((v) => v.id));
-  const resto = dichos
-    .filter((d) => !yaEmpezaron.has(d.varianteId))
-    .map((dicho) => ({ ...decirStock(db, dicho, causa), varianteId: dicho.varianteId }));
-  return {
-    seguidos,
-    movidos: resto.flatMap(({ varianteId, movimientoId, delta }) =>
-      movimientoId === undefined ? [] : [{ varianteId, movimientoId, delta }],
-    ),
-    dichos: resto.map((d) => d.dichoId),
-  };
+  const resto = dichos.filter((d) => !yaEmpezaron.has(d.varianteId));
+  return { seguidos, resto: resto.map((dicho) => decirStock(db, dicho, causa)) };
 }
 
 /** The same for a change that is taken back as one. */
 export function decirDeUnaVez(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
   if (dichos.length === 0) return [];
-  const { seguidos, dichos: resto } = decirCuantosHay(db, dichos, causa);
-  return [...seguidos, hastaAhora(db, { ...nada(), dichos: resto })];
+  const { seguidos, resto } = decirCuantosHay(db, dichos, causa);
+  return [...seguidos, hastaAhora(db, { ...nada(), dichos: resto.map((d) => d.dichoId) })];
 }
 
 /** Of what there is, as it was said just now. */
@@ -481,7 +472,7 @@ export function deshacerSeguidos(
     vaciarLotes(db, conjunto(idsDe(seguido.lotesNuevos)));
     ejecutar(
       db,
-      sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock) WHERE id IN ${conjunto(idsDe(seguido.lotes))}`,
+      sql`UPDATE lotes SET desde = ${ultimoMovimiento(db)} WHERE id IN ${conjunto(idsDe(seguido.lotes))}`,
     );
     ejecutar(db, sql`UPDATE productos SET controla_stock = 0 WHERE id = ${productoId}`);
   }

@@ -97,7 +97,7 @@ function moverSabiendo(
   const habia = leerStock(db, varianteId);
   // What comes in comes first: an article's lots end when its stock runs out.
   if (dicho && delta < 0) explicar(db, dicho, delta, causa.usuarioId);
-  const { movimientoId } = mover(db, varianteId, delta, causa);
+  const movimientoId = mover(db, varianteId, delta, causa);
   if (dicho && delta > 0) explicar(db, dicho, delta, causa.usuarioId);
   const queda = leerStock(db, varianteId);
   if (causa.referencia && queda > habia) retomarLotes(db, varianteId, causa.referencia);
@@ -105,9 +105,10 @@ function moverSabiendo(
   return { movimientoId, stock: queda };
 }
 
-function mover(db: Base, varianteId: number, delta: number, causa: Causa): { movimientoId: number } {
+/** Gives the id of the ledger's line. */
+function mover(db: Base, varianteId: number, delta: number, causa: Causa): number {
   const stock = redondear(partida(leerStock(db, varianteId)) + delta);
-  return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa) };
+  return anotar(db, varianteId, redondear(delta), stock, causa);
 }
 
 /** What comes back, or is taken out, of an article that has its stock elsewhere by now. */
@@ -223,12 +224,20 @@ export interface Dicho {
   sinVer?: boolean;
 }
 
+export interface YaDicho {
+  varianteId: number;
+  dichoId: number;
+  /** Where the stock was another. */
+  movimientoId: number | undefined;
+  delta: number;
+}
+
 /** Sets the stock to that, and remembers it. */
 export function decirStock(
   db: Base,
   { varianteId, real, instante = new Date().toISOString(), sinVer = false }: Dicho,
   causa: Causa,
-): { dichoId: number; movimientoId?: number; delta: number } {
+): YaDicho {
   const { movimientoId, delta = 0 } = fijarStock(db, varianteId, real, causa) ?? {};
   const desde = ultimoMovimiento(db);
   const suya = movimientoId === undefined ? `dicho:${desde}` : `ajuste:${movimientoId}`;
@@ -238,7 +247,7 @@ export function decirStock(
         VALUES (${varianteId}, ${instante}, ${desde}, ${causa.tipo}, ${causa.motivo}, ${causa.referencia ?? suya},
                 ${sinVer ? 0 : 1})`,
   );
-  return { dichoId: id, delta, ...(movimientoId !== undefined && { movimientoId }) };
+  return { varianteId, dichoId: id, movimientoId, delta };
 }
 
 /** The last line of the stock's ledger. */
@@ -303,7 +312,7 @@ export function explicar(
   const causa: Causa = { tipo, motivo: yaEstaba, usuarioId, referencia, ocurrio: instante };
   const faltaba = tipo === 'inicial' ? 0 : redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
   const sobraba = redondear(-delta - faltaba);
-  if (faltaba !== 0) anotarPerdida(db, mover(db, varianteId, faltaba, causa).movimientoId, referencia);
+  if (faltaba !== 0) anotarPerdida(db, mover(db, varianteId, faltaba, causa), referencia);
   if (sobraba !== 0) mover(db, varianteId, sobraba, causa);
 }
 
@@ -434,7 +443,7 @@ export function anotarLote(
     db,
     sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado, desde, origen_id)
         VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()},
-                (SELECT COALESCE(MAX(id), 0) FROM movimientos_stock),
+                ${ultimoMovimiento(db)},
                 COALESCE((SELECT origen_id FROM lotes WHERE id = ${de}), ${de}))`,
   ).id;
 }

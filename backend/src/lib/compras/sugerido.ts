@@ -6,7 +6,7 @@ import { agruparPor } from '#shared/tablas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { alfabetico, columna, conjunto, filas, sql } from '../../db/sql.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../catalogo/productos/porTipo.ts';
-import { COSTO_DEL_PRECIO, PRECIO_NORMAL } from '../catalogo/productos/precios.ts';
+import { type ConPrecios, SUS_PRECIOS } from '../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../catalogo/redondeo.ts';
 import { tiposDe } from '../catalogo/stock.ts';
 import { ES_LO_DE_ANTES } from '../catalogo/variantes.ts';
@@ -155,18 +155,17 @@ export interface PrecioARevisar {
 }
 
 /**
- * The products that these lines would give a new cost, each with the price that keeps the profit that was decided. Those whose rounding
- * adds most to it come first.
+ * The products that these lines would give a new cost, each with the price that keeps the profit that was decided.
+ * Those whose rounding adds most to it come first.
  */
 export function preciosARevisar(db: Base, renglones: unknown): PrecioARevisar[] {
   const llegan = validarRenglones(db, renglones, { admiteCero: true }).filter((r) => r.cantidad > 0);
   const costos = costosNuevos(db, llegan);
   const redondeo = redondeoDelComercio(db);
   const menores = menorPrecioPorTipo(db, [...costos.keys()]);
-  return filas<{ id: number; nombre: string; costo: number; precio: number; costoDelPrecio: number }>(
+  return filas<ConPrecios & { id: number; nombre: string }>(
     db,
-    sql`SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio,
-               ${COSTO_DEL_PRECIO} AS costoDelPrecio
+    sql`SELECT p.id, p.nombre, ${SUS_PRECIOS}
         FROM productos p WHERE p.activo = 1 AND p.id IN ${conjunto([...costos.keys()])}`,
   )
     .map(({ id, nombre, costo, precio, costoDelPrecio }) => {

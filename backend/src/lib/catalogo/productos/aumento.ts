@@ -15,7 +15,7 @@ import { idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { conLosQueSiguen } from './costos.ts';
 import { dinero } from './datos.ts';
-import { COSTO_DEL_PRECIO, cambiarPrecios, PRECIO_NORMAL } from './precios.ts';
+import { type ConPrecios, cambiarPrecios, SUS_PRECIOS } from './precios.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
 export interface DatosAumento {
@@ -97,17 +97,12 @@ function leerPorcentaje(valor: unknown): number {
   );
 }
 
-interface Producto {
+interface Producto extends ConPrecios {
   id: number;
   nombre: string;
-  costo: number;
-  precio: number;
-  costoDelPrecio: number;
 }
 
-const PRODUCTOS = sql`
-  SELECT p.id, p.nombre, p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio
-  FROM productos p`;
+const PRODUCTOS = sql`SELECT p.id, p.nombre, ${SUS_PRECIOS} FROM productos p`;
 
 const POR_NOMBRE = sql`ORDER BY ${alfabetico(sql`p.nombre`)}, p.id`;
 

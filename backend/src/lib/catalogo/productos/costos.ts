@@ -81,13 +81,14 @@ export function conLosQueSiguen(
 }
 
 /**
- * What each pack, and what is sold loose, costs until now. Where a file tells the cost of one, that is its own, also if it
+ * Of those whose cost a file tells, what each pack, and what is sold loose, costs until now. That is its own, also if it
  * stays as it was: given with the others, it doesn't follow what is inside.
  */
-export function costosPropios(db: Base): Map<number, number> {
+export function costosPropios(db: Base, dichos: readonly number[]): Map<number, number> {
   const propios = filas<{ id: number; costo: number }>(
     db,
-    sql`SELECT id, costo_centavos AS costo FROM productos WHERE es_kit = 0 AND id IN (SELECT id FROM ${HECHO_DE})`,
+    sql`SELECT id, costo_centavos AS costo FROM productos
+        WHERE es_kit = 0 AND id IN ${conjunto(dichos)} AND id IN (SELECT id FROM ${HECHO_DE})`,
   );
   return new Map(propios.map(({ id, costo }) => [id, costo]));
 }

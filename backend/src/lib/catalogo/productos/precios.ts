@@ -35,6 +35,17 @@ export const PRECIO_NORMAL = sql`
  */
 export const COSTO_DEL_PRECIO = sql`COALESCE(p.costo_del_precio, p.costo_centavos)`;
 
+/** The columns of `ConPrecios`, for a query in which the product is `p`. */
+export const SUS_PRECIOS = sql`
+  p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio`;
+
+export interface ConPrecios {
+  costo: number;
+  /** The normal one. */
+  precio: number;
+  costoDelPrecio: number;
+}
+
 /** From product id to its cost, its normal price, since when the shelf shows it and the cost it goes with, as the log keeps them. */
 export type Precios = Readonly<Record<string, unknown>>;
 

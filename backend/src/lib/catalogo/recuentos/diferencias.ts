@@ -1,7 +1,7 @@
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, filas, sql } from '../../../db/sql.ts';
 import { crearRespiro } from '../../nucleo/respiro.ts';
-import { referenciaRecuento } from '../stock.ts';
+import { referenciaRecuento, ultimoMovimiento } from '../stock.ts';
 
 /** What stock counts found once they were closed. */
 
@@ -34,7 +34,7 @@ const POR_TANDA = 500;
 
 async function* corregidosPorTandas(db: Base, id: number): AsyncGenerator<readonly Neto[]> {
   // Not what is undone or applied meanwhile: half of it would be read.
-  const tope = dato<number | null>(db, sql`SELECT MAX(id) FROM movimientos_stock`) ?? 0;
+  const tope = ultimoMovimiento(db);
   const respirar = crearRespiro();
   for (let ultimo: number | undefined = 0; ultimo !== undefined; ) {
     const siguen = sql`AND variante_id > ${ultimo} AND id <= ${tope}`;

@@ -59,10 +59,11 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
     const antes = fotosDeProductos(db, existentes);
     const ultimos = TABLAS_CON_NOMBRE.map((tabla) => ultimoId(db, tabla));
     const escrito = escribirFilas(db, elegidas, { id, archivo, autorId });
-    const dichos = new Set(plan.map(({ productoId, datos }) => datos.costo !== undefined && productoId));
-    for (const [id, costo] of costosPropios(db)) {
-      if (dichos.has(id)) escrito.precios.set(id, { costo, ...escrito.precios.get(id) });
-    }
+    const conCosto = plan.flatMap(({ productoId, datos }) =>
+      datos.costo === undefined ? [] : (productoId ?? []),
+    );
+    for (const [id, costo] of costosPropios(db, conCosto))
+      escrito.precios.set(id, { costo, ...escrito.precios.get(id) });
     const precios = cambiarPrecios(db, escrito.precios);
 
     const creados = escrito.creados.length;
@@ -257,7 +258,7 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
     if (suStock) {
       const dicho = decirCuantosHay(db, [suStock], causa);
       siguieron.push(...dicho.seguidos);
-      stock.push(...dicho.movidos);
+      stock.push(...dicho.resto.filter((d) => d.movimientoId !== undefined));
     }
     if (siguieron.length > 0) (seguidos[productoId] ??= []).push(...siguieron);
   }

@@ -8,11 +8,11 @@ import { alfabetico, columna, conjunto, ejecutar, filas, sql, transaccion } from
 import { conLosQueSiguen, costosPropios } from '../../catalogo/productos/costos.ts';
 import { menorPrecioPorTipo, type PrecioPorTipo } from '../../catalogo/productos/porTipo.ts';
 import {
-  COSTO_DEL_PRECIO,
+  type ConPrecios,
   cambiarPrecios,
   deshacerPrecios,
-  PRECIO_NORMAL,
   type PrecioNuevo,
+  SUS_PRECIOS,
 } from '../../catalogo/productos/precios.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
@@ -111,13 +111,10 @@ export const deshacerListaAplicada: Deshacedor = (db, cambio) => {
 
 // --- What the list says of each product ----------------------------------------------------------
 
-interface Cotizado {
+interface Cotizado extends ConPrecios {
   productoId: number;
   nombre: string;
   proveedorId: number | null;
-  costo: number;
-  precio: number;
-  costoDelPrecio: number;
   /** For one of the shop's units, the lowest among its rows; 0 when none has it. */
   costoLista: number;
   precioLista: number;
@@ -143,8 +140,7 @@ function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
       // A kit costs what its parts cost, whatever a list asks for the whole, and a piece isn't a kilo.
       filas<Cotizado & { id: number; activo: 0 | 1 }>(
         db,
-        sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo,
-                   p.costo_centavos AS costo, ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio,
+        sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo, ${SUS_PRECIOS},
                    IIF(p.es_kit OR ${ES_DE_OTRA_COSA}, 0, ${COSTO_UNITARIO}) AS costoLista,
                    IIF(${ES_DE_OTRA_COSA}, 0, ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador)) AS precioLista
             FROM proveedor_lista_items i
@@ -163,7 +159,10 @@ function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
   const cambian = [...productos.values()].filter(
     (p) => (p.costoLista || p.costo) !== p.costo || (p.precioLista || p.precio) !== p.precio,
   );
-  const propios = new Map([...costosPropios(db)].filter(([id]) => productos.get(id)?.costoLista));
+  const propios = costosPropios(
+    db,
+    [...productos.values()].flatMap((p) => (p.costoLista ? p.productoId : [])),
+  );
   return { unidos, cambian: [...cambian, ...losQueSiguen(db, productos, cambian, propios)], propios };
 }
 
@@ -182,8 +181,7 @@ function losQueSiguen(
   const otros = [...costos.keys()].filter((id) => !enLista.has(id));
   return filas<Cotizado>(
     db,
-    sql`SELECT p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.costo_centavos AS costo,
-               ${PRECIO_NORMAL} AS precio, ${COSTO_DEL_PRECIO} AS costoDelPrecio, 0 AS precioLista
+    sql`SELECT p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, ${SUS_PRECIOS}, 0 AS precioLista
         FROM productos p WHERE p.id IN ${conjunto(otros)} AND p.activo = 1`,
   ).map((p) => ({ ...p, costoLista: costos.get(p.productoId) ?? 0, sigue: true }));
 }
