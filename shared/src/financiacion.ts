@@ -5,7 +5,7 @@ import { diasEntreFechas, sumarDias } from './formato.ts';
  * schedule to the centavo. Signed schedules depend on the order of its floating-point operations: keep it.
  */
 
-export const PERIODOS_POR_ANIO = { mensual: 12, quincenal: 24, semanal: 52 } as const;
+const PERIODOS_POR_ANIO = { mensual: 12, quincenal: 24, semanal: 52 } as const;
 export type Frecuencia = keyof typeof PERIODOS_POR_ANIO;
 
 export const NOMBRE_FRECUENCIA: Readonly<Record<Frecuencia, string>> = {
@@ -122,7 +122,7 @@ function partesFrancesas(capital: number, n: number, i: number): Parte[] {
 }
 
 /** The rate of one period, as a fraction, at which these instalments repay the capital. Found by bisection. */
-export function tasaPorPeriodo(capital: number, importes: readonly number[]): number {
+function tasaPorPeriodo(capital: number, importes: readonly number[]): number {
   const valorActual = (tasa: number) =>
     importes.reduce((total, importe, k) => total + importe / (1 + tasa) ** (k + 1), 0);
   if (valorActual(0) <= capital) return 0;

@@ -305,7 +305,7 @@ function aplicarEspeciales(db: Base, id: number, datos: DatosProducto, funciones
  * From list id to centavos, or nothing for the article's own price. Lists that are switched off, and the principal
  * one, have no prices.
  */
-export function guardarPreciosExtra(db: Base, productoId: number, precios: unknown): void {
+function guardarPreciosExtra(db: Base, productoId: number, precios: unknown): void {
   const indicados = Object.entries(campos(precios));
   if (indicados.length === 0) return;
   const listas = new Set(

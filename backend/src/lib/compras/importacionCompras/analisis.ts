@@ -140,7 +140,7 @@ export function recordarImportacion(db: Base, proveedorId: number, importacion: 
   guardarEquivalencias(db, proveedorId, leerEquivalencias(equivalencias));
 }
 
-export function formatoDeAnalisis(id: unknown): Pick<Analisis, 'proveedorId' | 'titulos'> | null {
+function formatoDeAnalisis(id: unknown): Pick<Analisis, 'proveedorId' | 'titulos'> | null {
   const analisis = ANALISIS.buscar(id);
   return analisis ? { proveedorId: analisis.proveedorId, titulos: analisis.titulos } : null;
 }

@@ -22,9 +22,20 @@ export interface Articulo {
 }
 
 /** As it was read: of thousands, few come to be an `Articulo`. */
-export interface DelCatalogo extends FilaVariante {
+export interface DelCatalogo {
+  id: number;
+  productoId: number;
+  producto: string;
   /** With its size and colour. */
   nombre: string;
+  talle: string | null;
+  color: string | null;
+  costoCentavos: number;
+  precioCentavos: number;
+  unidad: string;
+  conVencimiento: 0 | 1;
+  /** The size that its code says; null where it stands for several. */
+  dicha: number | null;
 }
 
 export const aArticulo = (de: DelCatalogo): Articulo => ({
@@ -57,9 +68,8 @@ export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
   const porNombre = new Map<string, DelCatalogo>();
   const porProducto = new Map<string, DelCatalogo>();
   const deCadaUno = new Map<number, DelCatalogo[]>();
-  yield* recorrerVariantes(db, (fila) => {
-    const uno = fila as DelCatalogo;
-    uno.nombre = etiquetaVariante(fila.producto, fila.talle, fila.color);
+  yield* recorrerVariantes(db, (uno) => {
+    uno.nombre = etiquetaVariante(uno.producto, uno.talle, uno.color);
     porVariante.set(uno.id, uno);
     const nombre = normalizarBusqueda(uno.nombre);
     if (!porNombre.has(nombre)) porNombre.set(nombre, uno);
@@ -100,29 +110,15 @@ function* fichar(todos: Iterable<DelCatalogo>, por: Comparado): Trabajo<Parecido
   return parecidos;
 }
 
-export interface FilaVariante {
-  id: number;
-  productoId: number;
-  producto: string;
-  talle: string | null;
-  color: string | null;
-  costoCentavos: number;
-  precioCentavos: number;
-  unidad: string;
-  conVencimiento: 0 | 1;
-  /** The size that its code says; null where it stands for several. */
-  dicha: number | null;
-}
-
-/** The active variants of the active products. */
-export function recorrerVariantes(db: Base, hacer: (variante: FilaVariante) => void): Trabajo<void> {
+/** The active variants of the active products, each by its product's name. */
+function recorrerVariantes(db: Base, hacer: (variante: DelCatalogo) => void): Trabajo<void> {
   return recorrer(
     (ultimo, cuantas) =>
-      filas<FilaVariante>(
+      filas<DelCatalogo>(
         db,
-        sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, v.talle, v.color, p.unidad,
-                   p.costo_centavos AS costoCentavos, p.precio_centavos AS precioCentavos, p.controla_vencimiento AS conVencimiento,
-                   ${VARIANTE_DICHA} AS dicha
+        sql`SELECT v.id, p.id AS productoId, p.nombre AS producto, p.nombre, v.talle, v.color, p.unidad,
+                   p.costo_centavos AS costoCentavos, p.precio_centavos AS precioCentavos,
+                   p.controla_vencimiento AS conVencimiento, ${VARIANTE_DICHA} AS dicha
             FROM variantes v CROSS JOIN productos p ON p.id = v.producto_id
             WHERE v.id > ${ultimo} AND v.activo = 1 AND p.activo = 1 ORDER BY v.id LIMIT ${cuantas}`,
       ),

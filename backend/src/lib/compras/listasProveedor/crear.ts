@@ -35,7 +35,6 @@ export interface GrupoACrear {
   /** 0 where the list has no price: it is only tied to what the shop has, and never created. */
   costoCentavos: number;
   precioCentavos: number;
-  codigoBarras: string | null;
   variantes: VarianteACrear[];
   /** The name of the product that its rows are already. */
   existente: string | null;
@@ -79,6 +78,7 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
   };
   const items = elegirItems(db, listaId, datos);
   const alReves = new Set(idsDe(datos.salvo));
+  const sonTodos = datos.todos === true;
   const conocido = yield* conocerProveedor(db, proveedorId);
 
   const grupos = new Map<string | number, GrupoACrear>();
@@ -88,7 +88,7 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
     const { id: itemId, codigoBarras, descripcion } = item;
     const vienenVarios = (datos.vienenVarios === true) !== alReves.has(itemId);
     const { talle, color, ...producto } = interpretar(item, reglas, vienenVarios);
-    const { esUno, enSuTalle, trae, parecido } = yield* loQueHay(conocido, item, producto.nombre);
+    const { esUno, enSuTalle, trae, parecido } = yield* loQueHay(conocido, item, producto.nombre, sonTodos);
     const clave =
       talle || color ? `${normalizarBusqueda(producto.nombre)}|${producto.costoCentavos}` : itemId;
     const grupo: GrupoACrear = grupos.get(clave) ?? {
@@ -98,7 +98,6 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
         quizasTrae: null,
         costoCentavos: Math.round(item.costoCentavos / trae),
       }),
-      codigoBarras,
       descripcion,
       cobraCentavos: item.costoCentavos,
       itemIds: [],
@@ -114,7 +113,7 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
     grupo.itemIds.push(itemId);
     grupo.variantes.push({ talle, color, itemId, codigoBarras, existenteId, sinTalle });
     if (esUno) grupo.existente = esUno.producto;
-    else if (datos.todos === true) grupo.parecido ??= parecido;
+    else grupo.parecido ??= parecido;
     if (!grupo.existente && !grupo.parecido) nuevos++;
     grupos.set(clave, grupo);
     yield;
@@ -217,30 +216,34 @@ function interpretar(
   const [base = '', talle, ...colores] = funciones.has('variantes')
     ? descripcion.split(' · ')
     : [descripcion];
-  const { seguro, quizas } = porKilo ? { seguro: 1, quizas: null } : cuantosVienen(base);
-  const cuantos = (vienenVarios && quizas) || seguro;
   const conMedidas = funciones.has('unidades_fraccionadas') || funciones.has('balanza');
-  const suya = porKilo ? 'kg' : unidadSugerida(base, cuantos);
-  const unidad: Unidad = conMedidas ? suya : 'u';
-  const multiplicador = porKilo ? 1 : Math.max(cuantos, medidaQueTrae(base, unidad));
-  const esDeOtraCosa = porKilo && unidad !== 'kg';
-  const costoCentavos =
-    costoDelBulto && !esDeOtraCosa ? Math.max(1, Math.round(costoDelBulto / multiplicador)) : 0;
+  const viene: Pick<GrupoACrear, 'unidad' | 'multiplicador' | 'quizasTrae'> = porKilo
+    ? { unidad: conMedidas ? 'kg' : 'u', multiplicador: 1, quizasTrae: null }
+    : comoViene(base, conMedidas, vienenVarios);
+  const { multiplicador } = viene;
+  // The price of a kilo says nothing of a piece.
+  const costo = porKilo && viene.unidad !== 'kg' ? 0 : costoDelBulto;
+  const costoCentavos = costo && Math.max(1, Math.round(costo / multiplicador));
   return {
+    ...viene,
     nombre: nombreSugerido(base, multiplicador),
     talle: talle || null,
     color: colores.join(' ') || null,
-    unidad,
-    multiplicador,
-    quizasTrae: quizas,
     costoCentavos,
     precioCentavos: precioConPorcentaje(costoCentavos, margen, redondeo),
   };
 }
 
-/** What the shop has of a row already, and how many of that it brings; or what it may have. */
-function* loQueHay({ catalogo, resolverUno }: Conocido, item: Item, nombre: string) {
-  const { articulo, entero, multiplicador, sugerencias } = yield* resolverUno(item, true);
+function comoViene(descripcion: string, conMedidas: boolean, vienenVarios: boolean) {
+  const { seguro, quizas: quizasTrae } = cuantosVienen(descripcion);
+  const cuantos = (vienenVarios && quizasTrae) || seguro;
+  const unidad: Unidad = conMedidas ? unidadSugerida(descripcion, cuantos) : 'u';
+  return { unidad, multiplicador: Math.max(cuantos, medidaQueTrae(descripcion, unidad)), quizasTrae };
+}
+
+/** What the shop has of a row already, and how many of that it brings; or, with `sugerir`, what it may have. */
+function* loQueHay({ catalogo, resolverUno }: Conocido, item: Item, nombre: string, sugerir: boolean) {
+  const { articulo, entero, multiplicador, sugerencias } = yield* resolverUno(item, sugerir);
   const seguro = articulo ?? entero;
   const esUno = seguro
     ? catalogo.porVariante.get(seguro.varianteId)

@@ -156,7 +156,7 @@ export async function listarBicis(
   return halladas.slice(0, BICIS_POR_LISTA);
 }
 
-export function obtenerBici(db: Base, id: number): BiciVendida {
+function obtenerBici(db: Base, id: number): BiciVendida {
   const [bici] = leerBicis(db, sql`b.id = ${id}`);
   if (!bici) throw noEncontrado('esa bici');
   return bici;

@@ -68,7 +68,7 @@ export function ordenParaCaja(
 }
 
 /** What lines of free text are sold as. It is made when it is first needed, whoever is at the till. */
-export function varianteManoDeObra(db: Base, usuarioId: number, funciones: ReadonlySet<Funcion>): number {
+function varianteManoDeObra(db: Base, usuarioId: number, funciones: ReadonlySet<Funcion>): number {
   const vigente = varianteALaVenta(db, leerAjuste(db, 'producto_mano_obra'));
   if (vigente) return vigente.id;
   return transaccion(db, () => {
