@@ -163,10 +163,15 @@ test('what was said of a stock in an earlier version still stands, less what was
       (5, 'ajuste', 5, 10, 'Deshacer ajuste', 'ajuste:4', 1, '2026-01-04', '2026-01-04'),
       (6, 'recuento', -6, 4, 'Recuento: Todo', 'recuento:1', 1, '2026-01-07', NULL),
       (7, 'recuento', -2, 0, 'Recuento: Todo', 'recuento:1', 2, '2026-01-07', NULL),
-      (8, 'ajuste', 3, 7, 'Importación de a.xlsx', 'importacion:1', 1, '2026-01-08', NULL);
+      (8, 'ajuste', 3, 7, 'Importación de a.xlsx', 'importacion:1', 1, '2026-01-08', NULL),
+      (9, 'ajuste', -1, 6, 'Rotura', NULL, 1, '2026-01-08', NULL),
+      (10, 'ajuste', 2, 2, 'Ya tiene su talle o color', 'producto:1', 2, '2026-01-08', NULL);
     INSERT INTO auditoria (id, accion, entidad, entidad_id, deshecha_por, fecha, descripcion) VALUES
       (1, 'modificar', 'ajuste_stock', 3, NULL, '', ''), (3, 'deshacer', 'ajuste_stock', 4, NULL, '', ''),
-      (2, 'modificar', 'ajuste_stock', 4, 3, '', '')`);
+      (2, 'modificar', 'ajuste_stock', 4, 3, '', ''), (4, 'modificar', 'ajuste_stock', 9, NULL, '', '');
+    INSERT INTO auditoria (accion, entidad, fecha, descripcion, antes) VALUES
+      ('modificar', 'producto', '', '', '{"seguidos":[{"movimientos":[1,10],"empezo":1},{"movimientos":[]}]}'),
+      ('crear', 'importacion', '', '', '{"seguidos":{"1":[{"movimientos":[8]}]}}')`);
   correrMigraciones(db);
   expect(
     filas(
@@ -179,6 +184,11 @@ test('what was said of a stock in an earlier version still stands, less what was
     { d: '1 2026-01-06 recuento recuento:1 1' },
     { d: '2 2026-01-07 recuento recuento:1 0' },
     { d: '1 2026-01-08 ajuste importacion:1 1' },
+  ]);
+  // Whoever undoes the change by which it was said takes that back, too.
+  expect(columna(db, sql`SELECT antes FROM auditoria WHERE antes IS NOT NULL ORDER BY id`)).toEqual([
+    '{"seguidos":[{"movimientos":[10],"empezo":1,"dichos":[1]},{"movimientos":[],"dichos":[]}]}',
+    '{"seguidos":{"1":[{"movimientos":[],"dichos":[5]}]}}',
   ]);
 });
 
