@@ -170,6 +170,8 @@ test('an article without a supplier is of whom it is bought from, until that is 
     articulo('Lata'),
   ];
   const pack = articulo('Pack', { packVarianteId: lata.varianteId, packCantidad: 6 });
+  modificarProducto(db, alPaso.id, { unidad: 'kg' }, AUTOR, TODAS);
+  const [otroCambio = 0] = columna<number>(db, sql`SELECT MAX(id) FROM auditoria`);
   const todos = [alPaso, ajeno, lata, pack].map((a) => a.id);
   const suyos = (proveedorId: number) =>
     columna(db, sql`SELECT id FROM productos WHERE proveedor_id = ${proveedorId} ORDER BY id`);
@@ -178,6 +180,8 @@ test('an article without a supplier is of whom it is bought from, until that is 
   expect(buscarIds(db, 'distribuidora paso')).toEqual([alPaso.id]);
   recibir([alPaso.renglon(1)], { proveedorId: norte });
   modificarProducto(db, pack.id, { proveedorId: norte }, AUTOR, TODAS);
+  deshacer(otroCambio);
+  expect(obtenerProducto(db, alPaso.id).unidad).toBe('u');
   expect(todos.map((id) => obtenerProducto(db, id).proveedorId)).toEqual([sur, norte, sur, norte]);
   deshacer(cambioId);
   expect(todos.map((id) => obtenerProducto(db, id).proveedorId)).toEqual([null, norte, null, norte]);

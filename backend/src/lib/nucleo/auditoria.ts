@@ -49,6 +49,8 @@ export interface Adaptador {
   instantes?: readonly string[];
   /** Columns that stand for themselves: a change of these alone is undone whatever became of the others. */
   sueltas?: readonly string[];
+  /** Columns that something else fills where nobody did: filled since, they spoil no undo. */
+  seLlenan?: readonly string[];
   /** Refuses an undo that would leave `resultado`. */
   validarDeshacer?(db: Base, resultado: Campos, actual: Campos | undefined, id: number, quien: number): void;
 }
@@ -295,10 +297,11 @@ function devolverEstado(db: Base, cambio: FilaAuditoria, quien: number): Deshech
 
 /** What may have changed since, by another hand or by itself. */
 function noSeMiran(
-  { instantes = [], sueltas = [] }: Adaptador,
+  { instantes: cuando = [], sueltas = [], seLlenan = [] }: Adaptador,
   antes: Campos | undefined,
   despues: Campos,
 ): readonly string[] {
+  const instantes = [...cuando, ...seLlenan.filter((clave) => despues[clave] === null)];
   if (!antes) return instantes;
   const ajenas = Object.keys(despues).filter((clave) => mismoValor(antes[clave], despues[clave]));
   const propias = Object.keys(despues).filter(

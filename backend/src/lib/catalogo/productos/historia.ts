@@ -105,6 +105,8 @@ export const ENTIDAD_PRODUCTO: Adaptador = {
   seCreaConFoto: true,
   instantes: ['actualizado', 'precio_actualizado', 'costo_del_precio', 'rebajado'],
   sueltas: ['nombre', 'marca', 'costo_centavos', 'precio_centavos', 'stock_minimo', 'notas'],
+  // By a purchase, which tells whom it is bought from.
+  seLlenan: ['proveedor_id'],
 };
 
 export function fotoProducto(db: Base, id: number): FotoProducto | undefined {
