@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { comercioQueFactura } from '#pruebas/arca/comercio.ts';
-import { AUTOR, producto, TODAS, unica } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
 import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { enCadaRespiro } from '#pruebas/respiro.ts';
@@ -173,6 +173,33 @@ test('what was sold before its cost was known is no profit of its article', asyn
     { nombre: 'Queso', vendidoCentavos: 300_000, gananciaCentavos: 179_999, margen: 60 },
     { nombre: 'Café', vendidoCentavos: 400_000, gananciaCentavos: 160_000, margen: 40 },
   ]);
+});
+
+test('what customers were let off for the way they paid is no profit, until the goods come back', async () => {
+  vi.setSystemTime('2026-03-02T15:00Z');
+  const db = baseConDueno();
+  guardarMediosPago(
+    db,
+    [
+      { id: 'efectivo', recargo: -10 },
+      { id: 'credito', recargo: 10 },
+    ],
+    TODAS,
+  );
+  const cafe = unica(producto(db, 'Café', { precioCentavos: 100_000, costoCentavos: 60_000 }));
+  const pagos = [
+    { medio: 'efectivo', importeCentavos: 50_000 },
+    { medio: 'credito', importeCentavos: 50_000 },
+  ];
+  const { renglones } = vender(db, { items: [{ varianteId: cafe, cantidad: 1 }], pagos });
+  const ganancia = async () => (await reporte(db, ...MARZO, false)).gananciaCentavos;
+  expect(await ganancia()).toBe(35_000);
+
+  vender(db, {
+    items: [{ varianteId: cafe, cantidad: 1, devuelveItemId: renglones[0]?.id }],
+    reintegro: { medio: 'efectivo' },
+  });
+  expect(await ganancia()).toBe(0);
 });
 
 test('its workbook', async () => {

@@ -27,6 +27,7 @@ export interface TotalesVendidos {
   ventas: number;
   /** With surcharges. */
   totalCentavos: number;
+  /** Less what customers were let off for the way in which they paid. */
   sinRecargosCentavos: number;
   promedioCentavos: number;
 }
@@ -36,12 +37,19 @@ export async function totalesVendidos(db: Base, periodo: Periodo): Promise<Total
     db,
     periodo,
     (tramo) => sql`SELECT COUNT(*) AS ventas, TOTAL(${IMPORTE}) AS totalCentavos,
-                          TOTAL(v.total_centavos) AS sinRecargosCentavos
+                          TOTAL(v.total_centavos + ${DESCUENTO_POR_PAGAR}) AS sinRecargosCentavos
                    FROM ventas v WHERE ${contadas(tramo)}`,
     { ventas: 0, totalCentavos: 0, sinRecargosCentavos: 0 },
   );
   return { ...totales, promedioCentavos: promedio(totales.totalCentavos, totales.ventas) };
 }
+
+/**
+ * Of a sale `v`, below zero: one part may have paid a surcharge and the other a discount. What isn't given back of goods
+ * is what was never paid for them.
+ */
+const DESCUENTO_POR_PAGAR = sql`IIF(v.total_centavos < 0, v.recargo_centavos, (
+  SELECT TOTAL(MIN(0, recargo_centavos)) FROM venta_pagos WHERE venta_id = v.id))`;
 
 export const promedio = (centavos: number, cuantos: number) => (cuantos ? entero(centavos / cuantos) : 0);
 
