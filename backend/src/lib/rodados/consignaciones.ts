@@ -64,7 +64,7 @@ export interface Liquidacion {
   pagada: { id: number; fecha: string; medio: MedioAlDueno; usuario: string; netoCentavos: number } | null;
 }
 
-type MedioAlDueno = 'efectivo' | 'transferencia';
+export type MedioAlDueno = 'efectivo' | 'transferencia';
 
 /** `datos` is {comisionTipo, comisionValor, vence}. */
 export function guardarContrato(db: Base, id: number, datos: Campos, autorId: number): Contrato {
@@ -143,9 +143,10 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
       );
     }
     const cuenta = liquidacion(db, id);
-    verificarPagable(db, cuenta, consignada, datos.aunqueFalte === true);
-
     const { unidad, dueno, moneda, yaCobradoCentavos, operacionId } = cuenta;
+    const operacion = operacionId === null ? null : obtenerOperacion(db, operacionId);
+    verificarPagable(cuenta, consignada, operacion, datos.aunqueFalte === true);
+
     const deCaja = datos.medio !== 'transferencia';
     const [debe, le] = cuenta.netoCentavos < 0 ? [-1, 'del'] : [1, 'al'];
     const cuanto = Math.abs(cuenta.netoCentavos);
@@ -155,7 +156,7 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
     const liquidacionId = insertar(db, 'consignacion_liquidaciones', {
       unidad_id: id,
       operacion_id: operacionId,
-      precio_operacion_centavos: operacionId && obtenerOperacion(db, operacionId).precioCentavos,
+      precio_operacion_centavos: operacion?.precioCentavos ?? null,
       gasto_ids: JSON.stringify(gastosDelDueno(db, id).map((g) => g.id)),
       cotizacion: anterior?.cotizacion ?? cotizacionDolar(db)?.valor ?? null,
       fecha: ahora(),
@@ -170,7 +171,7 @@ export function pagarLiquidacion(db: Base, id: number, datos: Campos, autorId: n
       notas: textoOpcional(datos.notas, 200),
       usuario_id: autorId,
     });
-    if (operacionId !== null) {
+    if (operacion) {
       // No unit costs less than nothing.
       const costo = Math.max(0, yaCobradoCentavos + netoCentavos);
       actualizar(db, 'unidades', id, { costo_centavos: costo, actualizado: ahora() });
@@ -416,24 +417,23 @@ function cuentaPagada(db: Base, pagada: FilaPagada) {
 }
 
 function verificarPagable(
-  db: Base,
   cuenta: Liquidacion,
-  { estado: estadoDeLaUnidad }: FilaUnidad,
+  unidad: FilaUnidad,
+  operacion: Operacion | null,
   aunqueFalte: boolean,
 ): void {
   if (cuenta.pagada) throw new ErrorUsuario('Esa liquidación ya se pagó.');
-  if (cuenta.operacionId === null) {
+  if (!operacion) {
     const hayAlgo = cuenta.netoCentavos !== 0 || cuenta.yaCobradoCentavos !== 0;
-    if (estadoDeLaUnidad === 'devuelta' && hayAlgo) return;
+    if (unidad.estado === 'devuelta' && hayAlgo) return;
     throw new ErrorUsuario('La unidad todavía no se vendió.');
   }
-  const { estado, moneda } = obtenerOperacion(db, cuenta.operacionId);
-  if (estado === 'reservada') {
+  if (operacion.estado === 'reservada') {
     throw new ErrorUsuario('Primero firmá el boleto.', 'Se liquida al dueño cuando la venta está hecha.');
   }
   if (cuenta.faltaCobrarCentavos > 0 && cuenta.netoCentavos > 0 && !aunqueFalte) {
     throw new ErrorUsuario(
-      `El comprador todavía debe ${formatearMoneda(cuenta.faltaCobrarCentavos, moneda)}.`,
+      `El comprador todavía debe ${formatearMoneda(cuenta.faltaCobrarCentavos, operacion.moneda)}.`,
       'Si igual querés pagarle al dueño, confirmalo.',
     );
   }

@@ -1,7 +1,7 @@
 import { Checkbox, Group, TextInput } from '@mantine/core';
 import { IconArrowBackUp, IconCash, IconPencil } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Liquidacion } from '#servidor/lib/rodados/consignaciones.ts';
+import type { Liquidacion, MedioAlDueno } from '#servidor/lib/rodados/consignaciones.ts';
 import type { Operacion } from '#servidor/lib/rodados/operaciones/ficha.ts';
 import type { UnidadCompleta } from '#servidor/lib/rodados/unidades/ficha.ts';
 import type { Contrato } from '#shared/agencia.ts';
@@ -170,7 +170,10 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
   );
 }
 
-type MedioAlDueno = 'efectivo' | 'transferencia';
+const mediosCon = (laCaja: 'a la caja' | 'de la caja') => [
+  { valor: 'efectivo' as const, titulo: `En efectivo, ${laCaja}` },
+  { valor: 'transferencia' as const, titulo: 'Por transferencia' },
+];
 
 function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string | false; alCerrar(): void }) {
   const f = useFormulario<{ medio: MedioAlDueno | null; notas: string; aunqueFalte: boolean }>({
@@ -209,10 +212,7 @@ function Pagar({ cuenta, debe, alCerrar }: { cuenta: Liquidacion; debe: string |
     >
       <Eleccion
         titulo={leDebe ? 'Cómo te paga' : 'Cómo le pagás'}
-        opciones={[
-          { valor: 'efectivo', titulo: `En efectivo, ${leDebe ? 'a' : 'de'} la caja` },
-          { valor: 'transferencia', titulo: 'Por transferencia' },
-        ]}
+        opciones={mediosCon(leDebe ? 'a la caja' : 'de la caja')}
         {...f.campo('medio')}
         valor={medio}
       />
@@ -249,14 +249,7 @@ function Devolvio({ cuenta, cobro, alCerrar }: { cuenta: Liquidacion; cobro: num
       alCerrar={alCerrar}
       enviar={{ texto: 'Anotar', ...devolver }}
     >
-      <Eleccion
-        titulo="Cómo lo devuelve"
-        opciones={[
-          { valor: 'efectivo', titulo: 'En efectivo, a la caja' },
-          { valor: 'transferencia', titulo: 'Por transferencia' },
-        ]}
-        {...f.campo('medio')}
-      />
+      <Eleccion titulo="Cómo lo devuelve" opciones={mediosCon('a la caja')} {...f.campo('medio')} />
     </Dialogo>
   );
 }

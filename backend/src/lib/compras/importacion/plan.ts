@@ -14,7 +14,7 @@ import { vocabularioDe } from '../../nucleo/rubro.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { ES_TOTAL } from '../planillas/celdas.ts';
 import { leerCifras } from '../planillas/cifras.ts';
-import { columnasDe, ES_DE_100_GRAMOS, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
+import { columnasDe, filasConDatos, type Mapeo } from '../planillas/columnas.ts';
 import { type Analisis, estadoSegun, type FilaPlaneada, type Plan } from '../planillas/revision.ts';
 import {
   type Actual,
@@ -74,9 +74,7 @@ export function* planificar(
   const planificador = new Planificador(actuales, repetidos, {
     actualizarStock: Boolean(actualizarStock),
     porKilo: columnas.flatMap(([campo, indice]) =>
-      (campo === 'precio' || campo === 'costo') && ES_DE_100_GRAMOS.test(analisis.titulos[indice] ?? '')
-        ? campo
-        : [],
+      (campo === 'precio' || campo === 'costo') && cifras.porKilo.has(indice) ? campo : [],
     ),
     conTotales: conTotales === true,
     sinTitulos: sinTitulos === true,

@@ -17,7 +17,6 @@ import {
 import { type Duda, leerCifras } from '../planillas/cifras.ts';
 import {
   columnasDe,
-  ES_DE_100_GRAMOS,
   filasConDatos,
   type HojaConTitulos,
   limpiarEncabezado,
@@ -100,9 +99,7 @@ export function* leerRenglones(
   // Of a purchase's amounts nothing comes off.
   const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
   const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
-  const porKilo = conCifras.some(
-    ({ indice, deDinero }) => deDinero && ES_DE_100_GRAMOS.test(hoja.titulos[indice] ?? ''),
-  );
+  const porKilo = cifras.porKilo.size > 0;
   const leidos: Leidos = { renglones: [], omitidas: [] };
   for (const [fila, celdas] of filasConDatos(hoja)) {
     const leido = !esSubtotal(celdas) && leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);

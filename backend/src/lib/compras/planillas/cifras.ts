@@ -19,6 +19,8 @@ export interface Duda {
 
 export interface Cifras {
   leer(indice: number, celda: Celda): number;
+  /** The columns that say what 100 grams cost: a kilo's price is read. */
+  porKilo: ReadonlySet<number>;
   dudas: Duda[];
 }
 
@@ -50,8 +52,10 @@ export function* leerCifras(
     decimales.set(indice, decimal);
     if (!decidido && ejemplo) dudas.push({ indice, ejemplo, decimal });
   });
-  const veces = (indice: number) => (ES_DE_100_GRAMOS.test(titulos[indice] ?? '') ? 10 : 1);
-  return { dudas, leer: (i, celda) => leerCifra(celda, decimales.get(i) ?? ',') * veces(i) };
+  const sonDe100 = columnas.filter((c) => c.deDinero && ES_DE_100_GRAMOS.test(titulos[c.indice] ?? ''));
+  const porKilo = new Set(sonDe100.map((c) => c.indice));
+  const veces = (indice: number) => (porKilo.has(indice) ? 10 : 1);
+  return { dudas, porKilo, leer: (i, celda) => leerCifra(celda, decimales.get(i) ?? ',') * veces(i) };
 }
 
 function limpiar(escrito: string): string {
