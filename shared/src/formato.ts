@@ -27,9 +27,9 @@ export function cuantos(cantidad: number, que: string): string {
   return `${cantidad} ${segunCuantos(cantidad, que)}`;
 }
 
-/** The word alone: "producto", "productos". */
+/** The word alone: "producto", "productos"; "renglón", "renglones". */
 export function segunCuantos(cantidad: number, que: string): string {
-  return cantidad === 1 ? que : `${que}s`;
+  return cantidad === 1 ? que : `${que.replace(/ón$/, 'one')}s`;
 }
 
 /** The parts that there are: "Mitre 120 · Centro". */

@@ -8,7 +8,7 @@ import type {
   PaginaDeLista,
   RenglonLista,
 } from '#servidor/lib/compras/listasProveedor/renglones.ts';
-import { formatearNumero, juntar } from '#shared/formato.ts';
+import { formatearCuantos, formatearNumero, juntar } from '#shared/formato.ts';
 import { multiplicadorSugerido } from '#shared/listas.ts';
 import { EnSusPalabras, UnidoA } from '@/compras/planillas/DeProveedor.tsx';
 import { type Union, Unir } from '@/compras/planillas/Unir.tsx';
@@ -132,7 +132,7 @@ export function Renglones({ lista }: { lista: ResumenLista }) {
         }
         pie={
           <>
-            <span>{tramo.total === 1 ? '1 renglón' : `${formatearNumero(tramo.total ?? 0)} renglones`}</span>
+            <span>{formatearCuantos(tramo.total ?? 0, 'renglón')}</span>
             {edita && (
               <span>
                 <Tecla leida>Enter</Tecla> une o corrige · <Tecla leida>F4</Tecla> separa

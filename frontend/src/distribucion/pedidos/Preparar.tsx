@@ -63,9 +63,9 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
         consulta.data && (
           <Text size="sm" mr="auto" c={sinDecir || conFaltas ? 'orange' : 'dimmed'} role="status">
             {sinDecir
-              ? `No alcanza el stock: decí cuánto se preparó en ${enRenglones(sinDecir)}`
+              ? `No alcanza el stock: decí cuánto se preparó en ${formatearCuantos(sinDecir, 'renglón')}`
               : conFaltas
-                ? `Faltó algo en ${enRenglones(conFaltas)}`
+                ? `Faltó algo en ${formatearCuantos(conFaltas, 'renglón')}`
                 : 'No faltó nada'}
           </Text>
         )
@@ -122,8 +122,6 @@ export function Preparar({ ids, alPreparar, alCerrar }: Props) {
     </Panel>
   );
 }
-
-const enRenglones = (cuantos: number) => (cuantos === 1 ? '1 renglón' : `${cuantos} renglones`);
 
 /** One order after another: a burst of hundreds would keep the till waiting. */
 async function leerRenglones(ids: readonly number[]) {

@@ -62,8 +62,7 @@ export default function Tiendas() {
   );
 }
 
-const publicaciones = (cuantas: number) =>
-  `${formatearNumero(cuantas)} ${cuantas === 1 ? 'publicación' : 'publicaciones'}`;
+const publicaciones = (cuantas: number) => formatearCuantos(cuantas, 'publicación');
 
 const ultimaVez = (instante: string | null) => (instante ? cuando(instante).toLowerCase() : 'todavía nunca');
 

@@ -150,6 +150,7 @@ function sumarALosOtros(
 ): Sumado[] {
   const suyas = conjunto(otros.map(referenciaRecuento));
   return correcciones.flatMap(({ varianteId, seSuman: quedan = 0 }) => {
+    if (quedan === 0) return [];
     const dichos = leerDichos(db, sql`d.variante_id = ${varianteId} AND d.referencia IN ${suyas}`);
     return dichos
       .toSorted((a, b) => a.neto - b.neto)

@@ -61,14 +61,7 @@ export function faltantes(db: Base, renglones: readonly RenglonPedido[], pedidoI
 
 /** What was taken off the shelves for orders that wait prepared, and is still in the stock. */
 export function apartado(db: Base): Map<number, number> {
-  return enUnidades(
-    db,
-    sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
-        WHERE p.activo = 1 AND p.estado IN ('preparado', 'retira')
-        UNION ALL
-        SELECT i.variante_id, i.cantidad FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
-        WHERE o.estado = 'preparada'`,
-  );
+  return enUnidades(db, renglonesDe(sql`p.estado IN ('preparado', 'retira')`, sql`o.estado = 'preparada'`));
 }
 
 /** What those orders ask for, whatever their state. */
@@ -97,14 +90,20 @@ function comprometidoDeAlgunas(
 function comprometidoEn(db: Base, cuales: Sql, sinPedido: number | undefined): Map<number, number> {
   return enUnidades(
     db,
-    sql`SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
-        WHERE p.activo = 1 AND p.estado IN (${lista(ESTADOS_PEDIDO_ABIERTOS)}) AND p.id IS NOT ${sinPedido ?? null}
-          AND ${cuales}
-        UNION ALL
-        SELECT i.variante_id, i.cantidad FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
-        WHERE o.estado IN ('nueva', 'preparada') AND ${cuales}`,
+    renglonesDe(
+      sql`p.estado IN (${lista(ESTADOS_PEDIDO_ABIERTOS)}) AND p.id IS NOT ${sinPedido ?? null} AND ${cuales}`,
+      sql`o.estado IN ('nueva', 'preparada') AND ${cuales}`,
+    ),
   );
 }
+
+/** The lines `i` of the orders `p` and of the online orders `o`. */
+const renglonesDe = (deLosPedidos: Sql, deLasOnline: Sql) => sql`
+  SELECT i.variante_id, i.cantidad FROM pedidos p JOIN pedido_items i ON i.pedido_id = p.id
+  WHERE p.activo = 1 AND ${deLosPedidos}
+  UNION ALL
+  SELECT i.variante_id, i.cantidad FROM ventas_online o JOIN ventas_online_items i ON i.venta_online_id = o.id
+  WHERE ${deLasOnline}`;
 
 /** `renglones` gives a `variante_id` and a `cantidad`. */
 function enUnidades(db: Base, renglones: Sql): Map<number, number> {
