@@ -163,7 +163,7 @@ const CANTIDAD_AL_FINAL = /\sx\s*\d+\s*(u|un|unid|unidades)?\.?\s*$/i;
 /** "CAJA X 12", of a supplier's "CAJA X 12 ALFAJOR TRIPLE". */
 export const envaseDe = (descripcion: string): string => descripcion.match(ENVASE)?.join(' ') ?? '';
 
-/** "Alfajor triple", as the shop would call one of a supplier's "CAJA X 12 ALFAJOR TRIPLE". Any other number is of the name. */
+/** "Alfajor triple", for one of a supplier's "CAJA X 12 ALFAJOR TRIPLE". Any other number is of the name. */
 export function nombreSugerido(descripcion: string, trae: number): string {
   const sinCuantos = (escrito: string) =>
     Number(/\d+([.,]\d+)?/.exec(escrito)?.[0].replace(',', '.')) === trae ? ' ' : escrito;

@@ -52,7 +52,7 @@ export function Buscador({ etiqueta, valor, cambiar }: Props<string>) {
   );
 }
 
-/** Prepares a list for searching: every word typed must be somewhere in the text, however accents and measures are written. */
+/** For a search in a list: every word must be somewhere in the text, however accents and measures are written. */
 export function buscadorDe<T>(todos: readonly T[], textoDe: (uno: T) => string): (escrito: string) => T[] {
   const textos = todos.map((uno) => enPalabras(textoDe(uno)).join(' '));
   return (escrito) => {

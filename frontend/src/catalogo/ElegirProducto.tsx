@@ -181,7 +181,7 @@ interface PropsArticulo extends Props<Articulo, [cuantos?: number]> {
   sinTalle?: boolean | undefined;
 }
 
-/** Finds one article, asking for its size and colour if need be. Tells how much of it, where that was typed or a scale weighed it. */
+/** Finds one article, with its size and colour. Tells how much of it, where that was typed or a scale weighed it. */
 export function ElegirArticulo({ alElegir, sinTalle, ...campo }: PropsArticulo) {
   function tomar(leido: Leido, buscado: string, veces: Veces): unknown {
     const { producto, balanza } = leido;

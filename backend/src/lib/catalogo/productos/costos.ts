@@ -94,8 +94,8 @@ export function costosPropios(db: Base, dichos: readonly number[]): Map<number, 
 }
 
 /**
- * Whether it costs what it is made of: a kit does, a pack unless that costs nothing or the pack was bought with it or since, and what
- * is sold loose unless it has a cost.
+ * Whether it costs what it is made of: a kit does, a pack unless that costs nothing or the pack was bought with it or
+ * since, and what is sold loose unless it has a cost.
  */
 export function loDicenSusPartes(db: Base, productoId: number): boolean {
   const comprado = (id: Sql) => sql`(

@@ -242,9 +242,9 @@ export function devolverVariantes(
 }
 
 function precioDeLaFoto(foto: FotoProducto, hasta: string | null = null): PrecioEscrito {
-  const { costo_centavos, precio_centavos, precio_actualizado, rebajado } = foto;
-  // The log of earlier versions lacks it, and the one below.
-  const { costo_del_precio = costo_centavos } = foto;
+  const { costo_centavos, precio_centavos, precio_actualizado } = foto;
+  // The log of earlier versions lacks them.
+  const { rebajado, costo_del_precio = costo_centavos } = foto;
   return {
     costo: numeroDe(costo_centavos),
     normal: numeroDe(precio_centavos),

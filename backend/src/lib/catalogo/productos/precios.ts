@@ -46,7 +46,7 @@ export interface ConPrecios {
   costoDelPrecio: number;
 }
 
-/** From product id to its cost, its normal price, since when the shelf shows it and the cost it goes with, as the log keeps them. */
+/** A `Guardado` by product id, as the log keeps them. */
 export type Precios = Readonly<Record<string, unknown>>;
 
 export interface PrecioNuevo {

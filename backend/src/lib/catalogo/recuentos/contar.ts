@@ -15,7 +15,7 @@ import { vistoDespues } from './movido.ts';
 
 /** What people count: with the reader, by hand or from the sheet. */
 
-/** One pass of the reader adds 1, or what a scale's label weighs; in the mode `fijar` the quantity replaces what was counted. */
+/** One pass of the reader adds 1, or what a scale's label weighs. In the mode `fijar` the quantity stands for all. */
 export function contar(db: Base, id: number, datos: Campos): ItemRecuento {
   return transaccion(db, () => {
     recuentoAbierto(db, id);

@@ -154,8 +154,8 @@ export function rendirParada(
 }
 
 /**
- * Settles the stop as the driver noted it, with the empties that the office had. What wasn't delivered goes out again. `vista` is the `fecha` of the report that
- * the person has in front of them: they don't confirm a correction unseen.
+ * Settles the stop as the driver noted it, with the empties that the office had. What wasn't delivered goes out again.
+ * `vista` is the `fecha` of the report that the person has in front of them: they don't confirm a correction unseen.
  */
 export function confirmarInformeChofer(
   db: Base,
