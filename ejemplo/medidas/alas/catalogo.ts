@@ -15,7 +15,7 @@ import { crearPrueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { crearRecuento, SE_CUENTA } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { resolverRecuento } from '#servidor/lib/catalogo/recuentos/hoja.ts';
-import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
+import { agregarLote } from '#servidor/lib/catalogo/vencimientos.ts';
 import { funcionesActivas } from '#servidor/lib/nucleo/funciones.ts';
 import { dentroDe, haceDias } from '#shared/formato.ts';
 import type { Ala, Dueno, Medida, Tarea } from '../ala.ts';

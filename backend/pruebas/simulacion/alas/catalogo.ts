@@ -13,7 +13,7 @@ import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
 import { crearRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { movidoDespuesDeContar } from '#servidor/lib/catalogo/recuentos/movido.ts';
-import { agregarLote } from '#servidor/lib/catalogo/stock.ts';
+import { agregarLote } from '#servidor/lib/catalogo/vencimientos.ts';
 import { leerAjuste } from '#servidor/lib/nucleo/ajustes.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { enPalabras } from '#shared/palabras.ts';

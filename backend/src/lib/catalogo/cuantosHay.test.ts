@@ -28,8 +28,9 @@ import { aplicarRecuento } from './recuentos/aplicar.ts';
 import { contar } from './recuentos/contar.ts';
 import { diferenciasPorMes } from './recuentos/diferencias.ts';
 import { crearRecuento, detalleRecuento } from './recuentos/ficha.ts';
-import { agregarLote, leerStock } from './stock.ts';
+import { leerStock } from './stock.ts';
 import { valuarStock } from './valuacion.ts';
+import { agregarLote } from './vencimientos.ts';
 
 /** A shop where articles are loaded in a hurry and completed later. */
 function tienda() {

@@ -16,7 +16,6 @@ import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.t
 import { DICE_MENOS, dondeEstaAhora, type Salida, salidasDeStock, sinEseTalle } from './salidas.ts';
 import {
   activarPerdidas,
-  anotarLote,
   type Causa,
   type Corregido,
   cantidad,
@@ -29,11 +28,17 @@ import {
   moverStock,
   seDijo,
   ultimoMovimiento,
-  vaciarLotes,
   type YaDicho,
 } from './stock.ts';
 import { nombreVariante } from './variantes.ts';
-import { type DadoDeBaja, lotesDeLaVariante, moverEnLote, sacarDeSusLotes } from './vencimientos.ts';
+import {
+  anotarLote,
+  type DadoDeBaja,
+  lotesDeLaVariante,
+  moverEnLote,
+  sacarDeSusLotes,
+  vaciarLotes,
+} from './vencimientos.ts';
 
 /**
  * Somebody says how many there are of an article: by hand, in a stock count, from a sheet, or as it gets its sizes. The

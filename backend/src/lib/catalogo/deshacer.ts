@@ -14,7 +14,7 @@ import { deshacerPrecios } from './productos/precios.ts';
 import { deshacerRetazo } from './productos/retazos.ts';
 import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './pruebas.ts';
 import { deshacerRecuento, siNadieSeSumo } from './recuentos/aplicar.ts';
-import { deshacerLote } from './stock.ts';
+import { deshacerLote } from './vencimientos.ts';
 
 export function registrarDeshacerCatalogo(): void {
   registrarVueltas({

@@ -5,7 +5,8 @@ import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { ajustarStock, sumarAlStock } from './cuantosHay.ts';
 import { obtenerProducto } from './productos/ficha.ts';
-import { agregarLote, leerStock, moverStock } from './stock.ts';
+import { leerStock, moverStock } from './stock.ts';
+import { agregarLote } from './vencimientos.ts';
 
 test('the ledger always adds up to the stock, to the gram', () => {
   const db = baseConDueno();

@@ -1,12 +1,10 @@
-import { enMayuscula, esDia, formatearDia, formatearNumero, redondear } from '#shared/formato.ts';
+import { enMayuscula, formatearNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, fila, filas, Sql, sql, transaccion } from '../../db/sql.ts';
-import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, decimalDe } from '../nucleo/entrada.ts';
+import { conjunto, dato, ejecutar, fila, filas, Sql, sql } from '../../db/sql.ts';
+import { decimalDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { DICE_MENOS, dondeEstaAhora, type Salida } from './salidas.ts';
-import { nombreVariante } from './variantes.ts';
 
 /** The kinds of movement: goods new in the shop, what customers take or bring back, a stock put right, and the rest. */
 const TIPOS_MOVIMIENTO_STOCK = {
@@ -109,6 +107,21 @@ function moverSabiendo(
 function mover(db: Base, varianteId: number, delta: number, causa: Causa): number {
   const stock = redondear(partida(leerStock(db, varianteId)) + delta);
   return anotar(db, varianteId, redondear(delta), stock, causa);
+}
+
+/** What comes back as it went never ran out: the lots that ended with it go on. */
+function retomarLotes(db: Base, varianteId: number, referencia: NonNullable<Causa['referencia']>): void {
+  const agotados = (cuales: Sql) => sql`
+    SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND stock_resultante <= 0 AND ${cuales}`;
+  const esSuyo = sql`${referencia} IN (COALESCE(referencia, ''), 'ajuste:' || id)`;
+  const suyo = agotados(sql`cantidad < 0 AND ${esSuyo}`);
+  // Most articles have no lots, and then none of the ledger is read.
+  ejecutar(
+    db,
+    sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock)
+        WHERE variante_id = ${varianteId} AND desde < (${suyo})
+          AND desde >= COALESCE((${agotados(sql`id < (${suyo}) AND NOT ${esSuyo}`)}), 0)`,
+  );
 }
 
 /** What comes back, or is taken out, of an article that has its stock elsewhere by now. */
@@ -363,130 +376,3 @@ export function cantidad(valor: unknown, unidad: Unidad, que: string, permitirNe
   }
   return redondear(numero, decimales);
 }
-
-export function diaDeVencimiento(valor: unknown): string {
-  if (!esDia(valor)) throw new ErrorUsuario('Revisá la fecha de vencimiento.');
-  return valor;
-}
-
-export interface Lote {
-  id: number;
-  varianteId: number;
-  vencimiento: string;
-  cantidad: number;
-}
-
-/** Stock that comes in with its expiry day. */
-export function agregarLote(
-  db: Base,
-  varianteId: number,
-  vencimiento: unknown,
-  cuanto: unknown,
-  autorId: number,
-): Lote {
-  const { etiqueta, productoId, unidad } = nombreVariante(db, varianteId);
-  const dia = diaDeVencimiento(vencimiento);
-  const entra = cantidad(cuanto, unidad, 'la cantidad');
-  if (entra === 0) throw new ErrorUsuario('Escribí cuántas unidades vencen en esa fecha.');
-  return transaccion(db, () => {
-    const id = ingresarLote(db, varianteId, dia, entra, {
-      tipo: 'lote',
-      motivo: `Ingreso con vencimiento ${formatearDia(dia)}`,
-      usuarioId: autorId,
-    });
-    const { cambios } = ejecutar(
-      db,
-      sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${productoId} AND controla_vencimiento = 0`,
-    );
-    registrar(db, {
-      usuarioId: autorId,
-      accion: 'crear',
-      entidad: 'lote',
-      entidadId: id,
-      descripcion: `Cargó ${entra} de ${etiqueta} que vencen el ${formatearDia(dia)}`,
-      antes: {
-        loteId: id,
-        varianteId,
-        cantidad: entra,
-        ...(cambios > 0 && { productoSinLotes: productoId }),
-      },
-    });
-    return { id, varianteId, vencimiento: dia, cantidad: entra };
-  });
-}
-
-/** Writes the lot and moves its stock in, inside the caller's transaction. */
-export function ingresarLote(
-  db: Base,
-  varianteId: number,
-  vencimiento: string,
-  entra: number,
-  causa: Omit<Causa, 'referencia'>,
-): number {
-  const id = anotarLote(db, varianteId, vencimiento, entra);
-  moverStock(db, varianteId, entra, { ...causa, referencia: `lote:${id}` });
-  return id;
-}
-
-/**
- * For whoever moves its stock under another cause, right after: the lot ends with the next line that leaves none. Goods
- * that another article had in the lot `de` remember the one that they came in with.
- */
-export function anotarLote(
-  db: Base,
-  varianteId: number,
-  vencimiento: string,
-  entra: number,
-  de: number | null = null,
-): number {
-  return ejecutar(
-    db,
-    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado, desde, origen_id)
-        VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()},
-                ${ultimoMovimiento(db)},
-                COALESCE((SELECT origen_id FROM lotes WHERE id = ${de}), ${de}))`,
-  ).id;
-}
-
-/** What comes back as it went never ran out: the lots that ended with it go on. */
-function retomarLotes(db: Base, varianteId: number, referencia: NonNullable<Causa['referencia']>): void {
-  const agotados = (cuales: Sql) => sql`
-    SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND stock_resultante <= 0 AND ${cuales}`;
-  const esSuyo = sql`${referencia} IN (COALESCE(referencia, ''), 'ajuste:' || id)`;
-  const suyo = agotados(sql`cantidad < 0 AND ${esSuyo}`);
-  // Most articles have no lots, and then none of the ledger is read.
-  ejecutar(
-    db,
-    sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock)
-        WHERE variante_id = ${varianteId} AND desde < (${suyo})
-          AND desde >= COALESCE((${agotados(sql`id < (${suyo}) AND NOT ${esSuyo}`)}), 0)`,
-  );
-}
-
-/** They never came in: neither where they were entered nor in the articles that have them since. */
-export function vaciarLotes(db: Base, ids: Sql): void {
-  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id IN ${ids} OR origen_id IN ${ids}`);
-}
-
-export const deshacerLote: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
-  const { loteId, varianteId, productoSinLotes } = campos(antes);
-  const id = Number(loteId);
-  const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
-  vaciarLotes(db, sql`(${id})`);
-  if (queda > 0) {
-    const motivo = 'Deshacer ingreso con vencimiento';
-    const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia: `lote:${id}`, ocurrio };
-    moverStock(db, Number(varianteId), -queda, causa);
-  }
-  // As it was before its first lot, so that earlier changes of the product can be undone too.
-  if (typeof productoSinLotes === 'number') {
-    ejecutar(
-      db,
-      sql`UPDATE productos SET controla_vencimiento = 0
-          WHERE id = ${productoSinLotes} AND NOT EXISTS (
-            SELECT 1 FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
-            WHERE v.producto_id = productos.id)`,
-    );
-  }
-  return undefined;
-};

@@ -1,14 +1,25 @@
-import { dentroDe, redondear } from '#shared/formato.ts';
+import { dentroDe, esDia, formatearDia, redondear } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
-import { columna, conjunto, ejecutar, filas, type Sql, sql } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, filas, type Sql, sql, transaccion } from '../../db/sql.ts';
+import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
+import { campos } from '../nucleo/entrada.ts';
+import { ErrorUsuario } from '../nucleo/errores.ts';
 import { leerPorTandas } from '../nucleo/respiro.ts';
-import type { Lote } from './stock.ts';
+import { type Causa, cantidad, moverStock, ultimoMovimiento } from './stock.ts';
+import { nombreVariante } from './variantes.ts';
 
 /**
  * What may still be on the shelf of what came in with an expiry day. No sale says which lot it took from, so goods are
  * taken to leave in the order in which they expire: the stock is made of the lots that expire last. Running out ends
  * every lot so far, and what is written off for its day leaves its own.
  */
+
+interface Lote {
+  id: number;
+  varianteId: number;
+  vencimiento: string;
+  cantidad: number;
+}
 
 export interface LoteQueQueda extends Lote {
   /** Of the `cantidad` that came in. */
@@ -71,6 +82,8 @@ const conLoQueQueda = (cuales: Sql) => sql`
   WINDOW posteriores AS (
     PARTITION BY variante_id ORDER BY vencimiento DESC, id DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING)`;
 
+// --- Written off ---------------------------------------------------------------------------------
+
 /** What went out of a lot, as the log keeps it. */
 export interface DadoDeBaja {
   loteId: number;
@@ -103,3 +116,109 @@ export function sacarDeSusLotes(
 export function moverEnLote(db: Base, { loteId, cuantos }: DadoDeBaja): void {
   ejecutar(db, sql`UPDATE lotes SET salieron = ROUND(salieron + ${cuantos}, 3) WHERE id = ${loteId}`);
 }
+
+// --- Coming in -----------------------------------------------------------------------------------
+
+export function diaDeVencimiento(valor: unknown): string {
+  if (!esDia(valor)) throw new ErrorUsuario('Revisá la fecha de vencimiento.');
+  return valor;
+}
+
+/** Stock that comes in with its expiry day. */
+export function agregarLote(
+  db: Base,
+  varianteId: number,
+  vencimiento: unknown,
+  cuanto: unknown,
+  autorId: number,
+): Lote {
+  const { etiqueta, productoId, unidad } = nombreVariante(db, varianteId);
+  const dia = diaDeVencimiento(vencimiento);
+  const entra = cantidad(cuanto, unidad, 'la cantidad');
+  if (entra === 0) throw new ErrorUsuario('Escribí cuántas unidades vencen en esa fecha.');
+  return transaccion(db, () => {
+    const id = ingresarLote(db, varianteId, dia, entra, {
+      tipo: 'lote',
+      motivo: `Ingreso con vencimiento ${formatearDia(dia)}`,
+      usuarioId: autorId,
+    });
+    const { cambios } = ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 1 WHERE id = ${productoId} AND controla_vencimiento = 0`,
+    );
+    registrar(db, {
+      usuarioId: autorId,
+      accion: 'crear',
+      entidad: 'lote',
+      entidadId: id,
+      descripcion: `Cargó ${entra} de ${etiqueta} que vencen el ${formatearDia(dia)}`,
+      antes: {
+        loteId: id,
+        varianteId,
+        cantidad: entra,
+        ...(cambios > 0 && { productoSinLotes: productoId }),
+      },
+    });
+    return { id, varianteId, vencimiento: dia, cantidad: entra };
+  });
+}
+
+/** Writes the lot and moves its stock in, inside the caller's transaction. */
+export function ingresarLote(
+  db: Base,
+  varianteId: number,
+  vencimiento: string,
+  entra: number,
+  causa: Omit<Causa, 'referencia'>,
+): number {
+  const id = anotarLote(db, varianteId, vencimiento, entra);
+  moverStock(db, varianteId, entra, { ...causa, referencia: `lote:${id}` });
+  return id;
+}
+
+/**
+ * For whoever moves its stock under another cause, right after: the lot ends with the next line that leaves none. Goods
+ * that another article had in the lot `de` remember the one that they came in with.
+ */
+export function anotarLote(
+  db: Base,
+  varianteId: number,
+  vencimiento: string,
+  entra: number,
+  de: number | null = null,
+): number {
+  return ejecutar(
+    db,
+    sql`INSERT INTO lotes (variante_id, vencimiento, cantidad, creado, desde, origen_id)
+        VALUES (${varianteId}, ${vencimiento}, ${entra}, ${new Date().toISOString()}, ${ultimoMovimiento(db)},
+                COALESCE((SELECT origen_id FROM lotes WHERE id = ${de}), ${de}))`,
+  ).id;
+}
+
+/** They never came in: neither where they were entered nor in the articles that have them since. */
+export function vaciarLotes(db: Base, ids: Sql): void {
+  ejecutar(db, sql`UPDATE lotes SET cantidad = 0 WHERE id IN ${ids} OR origen_id IN ${ids}`);
+}
+
+export const deshacerLote: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
+  const { loteId, varianteId, productoSinLotes } = campos(antes);
+  const id = Number(loteId);
+  const queda = dato<number>(db, sql`SELECT cantidad FROM lotes WHERE id = ${id}`) ?? 0;
+  vaciarLotes(db, sql`(${id})`);
+  if (queda > 0) {
+    const motivo = 'Deshacer ingreso con vencimiento';
+    const causa: Causa = { tipo: 'ajuste', motivo, usuarioId: quien, referencia: `lote:${id}`, ocurrio };
+    moverStock(db, Number(varianteId), -queda, causa);
+  }
+  // As it was before its first lot, so that earlier changes of the product can be undone too.
+  if (typeof productoSinLotes === 'number') {
+    ejecutar(
+      db,
+      sql`UPDATE productos SET controla_vencimiento = 0
+          WHERE id = ${productoSinLotes} AND NOT EXISTS (
+            SELECT 1 FROM variantes v JOIN lotes l ON l.variante_id = v.id AND l.cantidad > 0
+            WHERE v.producto_id = productos.id)`,
+    );
+  }
+  return undefined;
+};

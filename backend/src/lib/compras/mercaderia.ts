@@ -3,7 +3,8 @@ import { ejecutar, fila, filas, sql } from '../../db/sql.ts';
 import { conLosQueSiguen } from '../catalogo/productos/costos.ts';
 import { type CambioDePrecios, cambiarPrecios } from '../catalogo/productos/precios.ts';
 import { type Salida, salidasDeStock } from '../catalogo/salidas.ts';
-import { anotarLote, controlarStockMaximo, moverStock, vaciarLotes } from '../catalogo/stock.ts';
+import { controlarStockMaximo, moverStock } from '../catalogo/stock.ts';
+import { anotarLote, vaciarLotes } from '../catalogo/vencimientos.ts';
 import type { RenglonValido } from './renglones.ts';
 
 /** What a receipt does to the catalogue: stock, lots, costs and prices. All inside the receipt's transaction. */

@@ -32,17 +32,9 @@ import {
   sacarDeLoDeAdentro,
 } from '../cuantosHay.ts';
 import { type Salida, salidasDeStock } from '../salidas.ts';
-import {
-  type Causa,
-  cantidad,
-  type Dicho,
-  decirStock,
-  diaDeVencimiento,
-  ingresarLote,
-  leerStock,
-  ultimoMovimiento,
-} from '../stock.ts';
+import { type Causa, cantidad, type Dicho, decirStock, leerStock, ultimoMovimiento } from '../stock.ts';
 import { claveVariante, PRECIO, primeraVariante } from '../variantes.ts';
+import { diaDeVencimiento, ingresarLote } from '../vencimientos.ts';
 import { controlarLoDeAdentro } from './adentro.ts';
 import { loDicenSusPartes } from './costos.ts';
 import {

@@ -5,7 +5,8 @@ import { venta } from '#pruebas/ventas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { ejecutar, sql } from '../../../db/sql.ts';
 import { guardarMargenMinimo } from '../margenMinimo.ts';
-import { agregarLote, moverStock } from '../stock.ts';
+import { moverStock } from '../stock.ts';
+import { agregarLote } from '../vencimientos.ts';
 import { obtenerProducto } from './ficha.ts';
 import { cambiarActivo } from './guardar.ts';
 import {

@@ -10,7 +10,7 @@ import { pasarARetazo } from '../../catalogo/productos/retazos.ts';
 import { aplicarRecuento } from '../../catalogo/recuentos/aplicar.ts';
 import { contar } from '../../catalogo/recuentos/contar.ts';
 import { crearRecuento } from '../../catalogo/recuentos/ficha.ts';
-import { agregarLote } from '../../catalogo/stock.ts';
+import { agregarLote } from '../../catalogo/vencimientos.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
 import { SIEMPRE } from '../../nucleo/respiro.ts';
 import { anularVenta } from '../../ventas/anular.ts';
