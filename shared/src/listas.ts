@@ -83,6 +83,17 @@ export function cuantoTrae(
   return [medida, ...cuentas].reduce((mejor, otro) => (lejos(otro) < lejos(mejor) ? otro : mejor), 1);
 }
 
+/** What becomes of a supplier's article that the shop hasn't tied to one of its own. */
+export function destinoDe(grupo: {
+  existente: string | null;
+  parecido: string | null;
+  costoCentavos: number;
+}): 'se_une' | 'sin_precio' | 'se_parece' | 'se_crea' {
+  if (grupo.existente !== null) return 'se_une';
+  if (grupo.costoCentavos === 0) return 'sin_precio';
+  return grupo.parecido === null ? 'se_crea' : 'se_parece';
+}
+
 /** More than double or less than half: a box taken for a unit, most likely. */
 export const esCostoDudoso = (actual: number, nuevo: number) =>
   actual > 0 && (nuevo > actual * 2 || nuevo < actual / 2);

@@ -4,9 +4,10 @@ import { type ReactNode, useState } from 'react';
 import type { Creacion, GrupoACrear } from '#servidor/lib/compras/listasProveedor/crear.ts';
 import type { ResumenLista } from '#servidor/lib/compras/listasProveedor/listas.ts';
 import { formatearDinero, formatearNumero, juntar } from '#shared/formato.ts';
-import { MAXIMO_A_CREAR } from '#shared/listas.ts';
+import { destinoDe, MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { precioConPorcentaje } from '#shared/redondeos.ts';
+import { agruparPor } from '#shared/tablas.ts';
 import { confirmarSiSonMuchos } from '@/archivos/revision/enCurso.ts';
 import { CampoCategoria } from '@/catalogo/CamposCatalogo.tsx';
 import { cuantosProductos } from '@/catalogo/catalogos.ts';
@@ -92,10 +93,11 @@ function Preparar({
     gcTime: 0,
   });
   const grupos = vista.error ? undefined : vista.data;
-  const nuevos = grupos?.filter(seCrea) ?? [];
-  const quedanTodosAfuera = grupos !== undefined && nuevos.length === 0 && !grupos.some(yaExiste);
+  const porDestino = agruparPor(grupos ?? [], destinoDe);
+  const nuevos = porDestino.get('se_crea') ?? [];
+  const quedanTodosAfuera = grupos !== undefined && nuevos.length === 0 && !porDestino.has('se_une');
   const dudosos = nuevos.filter(noSeSabeCuantos);
-  const afuera = grupos?.filter(seParece).length ?? 0;
+  const afuera = porDestino.get('se_parece')?.length ?? 0;
   const otros = lista.renglones - lista.unidos - (grupos?.flatMap((g) => g.itemIds).length ?? 0);
 
   const crear = useAccion(
@@ -207,20 +209,13 @@ const alternar = (estan: readonly number[], suyos: readonly number[]) => [
   ...suyos.filter((id) => !estan.includes(id)),
 ];
 
-const yaExiste = ({ existente }: GrupoACrear) => existente !== null;
-
-const sinPrecio = ({ costoCentavos }: GrupoACrear) => costoCentavos === 0;
-
-const seParece = (grupo: GrupoACrear) => !yaExiste(grupo) && grupo.parecido !== null;
-
-const seCrea = (grupo: GrupoACrear) => !yaExiste(grupo) && !sinPrecio(grupo) && !seParece(grupo);
-
-const noSeSabeCuantos = (grupo: GrupoACrear) => seCrea(grupo) && grupo.quizasTrae !== null;
+const noSeSabeCuantos = (grupo: GrupoACrear) => destinoDe(grupo) === 'se_crea' && grupo.quizasTrae !== null;
 
 function detalleDe(grupo: GrupoACrear): ReactNode {
-  if (yaExiste(grupo)) return 'Ya lo tenés: sólo se une';
-  if (sinPrecio(grupo)) return 'No tiene precio en la lista: no se crea';
-  if (seParece(grupo))
+  const destino = destinoDe(grupo);
+  if (destino === 'se_une') return 'Ya lo tenés: sólo se une';
+  if (destino === 'sin_precio') return 'No tiene precio en la lista: no se crea';
+  if (destino === 'se_parece')
     return (
       <Text span inherit c="orange">
         ¿Será {grupo.parecido}? Queda afuera
@@ -244,11 +239,11 @@ const columnas = (ponerPrecio: (costoCentavos: number) => number): Columna<Grupo
     ancho: 9,
     numero: true,
     celda: (g) =>
-      seCrea(g) ? (
+      destinoDe(g) === 'se_crea' ? (
         <Dinero centavos={ponerPrecio(g.costoCentavos)} fw={600} />
       ) : (
         <Text inherit c="dimmed">
-          {yaExiste(g) ? 'No cambia' : 'No se crea'}
+          {destinoDe(g) === 'se_une' ? 'No cambia' : 'No se crea'}
         </Text>
       ),
   },

@@ -1,7 +1,7 @@
 import { medidaQueTrae, nombreSugerido, unidadSugerida } from '#shared/compras.ts';
 import { cuantos, normalizarBusqueda } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
-import { cuantosVienen, cuantoTrae, esCodigoDeBarras, MAXIMO_A_CREAR } from '#shared/listas.ts';
+import { cuantosVienen, cuantoTrae, destinoDe, esCodigoDeBarras, MAXIMO_A_CREAR } from '#shared/listas.ts';
 import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
 import { precioConPorcentaje, type Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -278,13 +278,14 @@ function crearGrupo(
   // The preview was made in turns: the same request sent twice must not create twice.
   const unido = sql`SELECT 1 FROM proveedor_lista_items WHERE id IN ${conjunto(grupo.itemIds)} AND +variante_id IS NOT NULL`;
   if (dato(db, unido)) throw new ErrorUsuario('Ese renglón ya está unido a un {producto}.');
-  const yaEsta = grupo.existente !== null;
-  if (!yaEsta && grupo.costoCentavos === 0) throw new ErrorUsuario('No tiene precio en la lista.');
-  if (!yaEsta && grupo.parecido)
+  const destino = destinoDe(grupo);
+  if (destino === 'sin_precio') throw new ErrorUsuario('No tiene precio en la lista.');
+  if (destino === 'se_parece')
     throw new ErrorUsuario(`¿Será ${grupo.parecido}? Unilo en la lista, o marcalo y crealo.`);
-  const producto = yaEsta
-    ? undefined
-    : crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false);
+  const producto =
+    destino === 'se_crea'
+      ? crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false)
+      : undefined;
   for (const { itemId, talle, color, existenteId, sinTalle } of grupo.variantes) {
     const clave = claveVariante(limpiarTalle(talle), limpiarColor(color));
     const varianteId =
