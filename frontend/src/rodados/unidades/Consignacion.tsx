@@ -94,45 +94,9 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
   const conDolar =
     (operacion && operacion.moneda !== moneda) ||
     unidad.gastos.some((g) => g.descuentaDueno && g.moneda !== moneda);
-  const resta = (centavos: number) => <Dinero centavos={-centavos} moneda={moneda} />;
-  const quien = cuenta.dueno ?? 'El dueño';
-  const titulo = leDebe
-    ? `${quien} ${pagada ? 'te pagó' : 'te debe'}`
-    : pagada
-      ? 'Se le pagó'
-      : 'Para el dueño';
   return (
     <>
-      <Parte
-        titulo={
-          operacionId ? `Liquidación de la operación N.º ${cuenta.operacionNumero}` : 'Se la llevó sin vender'
-        }
-      >
-        {operacionId && (
-          <>
-            <Dato titulo="Precio de venta">
-              <Dinero centavos={cuenta.precioVentaCentavos} moneda={moneda} />
-            </Dato>
-            <Dato titulo="Comisión">{resta(cuenta.comisionCentavos)}</Dato>
-          </>
-        )}
-        {pagada ? (
-          <Dato titulo="Gastos a su cargo">{cuenta.gastosCentavos > 0 && resta(cuenta.gastosCentavos)}</Dato>
-        ) : (
-          gastos.map(({ detalle, importeCentavos }, lugar) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two expenses may be alike, and none has a state.
-            <Dato key={lugar} titulo={detalle}>
-              {resta(importeCentavos)}
-            </Dato>
-          ))
-        )}
-        <Dato titulo={cuenta.yaCobradoCentavos > 0 ? 'Ya había cobrado' : 'Ya había pagado'}>
-          {cuenta.yaCobradoCentavos !== 0 && resta(cuenta.yaCobradoCentavos)}
-        </Dato>
-        <Dato fuerte titulo={titulo}>
-          <Dinero centavos={Math.abs(cuenta.netoCentavos)} moneda={moneda} />
-        </Dato>
-      </Parte>
+      <Desglose {...cuenta} />
       {pagada ? (
         <Nota color="green">
           {juntar('Pagada', cuando(pagada.fecha), nombreMedio(pagada.medio), pagada.usuario)}
@@ -167,6 +131,50 @@ function Cuenta({ cuenta, unidad }: { cuenta: Liquidacion; unidad: UnidadComplet
       {abierto === 'pagar' && <Pagar cuenta={cuenta} debe={debe} alCerrar={cerrar} />}
       {abierto === 'devolvio' && <Devolvio cuenta={cuenta} cobro={cobro} alCerrar={cerrar} />}
     </>
+  );
+}
+
+function Desglose(cuenta: Liquidacion) {
+  const { moneda, operacionId, gastos, pagada } = cuenta;
+  const resta = (centavos: number) => <Dinero centavos={-centavos} moneda={moneda} />;
+  const quien = cuenta.dueno ?? 'El dueño';
+  const titulo =
+    cuenta.netoCentavos < 0
+      ? `${quien} ${pagada ? 'te pagó' : 'te debe'}`
+      : pagada
+        ? 'Se le pagó'
+        : 'Para el dueño';
+  return (
+    <Parte
+      titulo={
+        operacionId ? `Liquidación de la operación N.º ${cuenta.operacionNumero}` : 'Se la llevó sin vender'
+      }
+    >
+      {operacionId && (
+        <>
+          <Dato titulo="Precio de venta">
+            <Dinero centavos={cuenta.precioVentaCentavos} moneda={moneda} />
+          </Dato>
+          <Dato titulo="Comisión">{resta(cuenta.comisionCentavos)}</Dato>
+        </>
+      )}
+      {pagada ? (
+        <Dato titulo="Gastos a su cargo">{cuenta.gastosCentavos > 0 && resta(cuenta.gastosCentavos)}</Dato>
+      ) : (
+        gastos.map(({ detalle, importeCentavos }, lugar) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two expenses may be alike, and none has a state.
+          <Dato key={lugar} titulo={detalle}>
+            {resta(importeCentavos)}
+          </Dato>
+        ))
+      )}
+      <Dato titulo={cuenta.yaCobradoCentavos > 0 ? 'Ya había cobrado' : 'Ya había pagado'}>
+        {cuenta.yaCobradoCentavos !== 0 && resta(cuenta.yaCobradoCentavos)}
+      </Dato>
+      <Dato fuerte titulo={titulo}>
+        <Dinero centavos={Math.abs(cuenta.netoCentavos)} moneda={moneda} />
+      </Dato>
+    </Parte>
   );
 }
 
