@@ -58,7 +58,9 @@ export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, es
   const cambios = elegidos.map((p): Cambio => {
     const costo = costos.get(p.id);
     return {
-      ...p,
+      id: p.id,
+      nombre: p.nombre,
+      precio: p.precio,
       nuevoCosto: costo,
       nuevoPrecio: dinero(
         precioConPorcentaje(p.precio, porcentaje, redondeo),
@@ -135,7 +137,7 @@ function losQueSiguen(
   const otros = [...costos.keys()].filter((id) => !yaEstan.has(id));
   return filas<Producto>(
     db,
-    sql`${PRODUCTOS} WHERE p.activo = 1 AND p.id IN ${conjunto(otros)} ${POR_NOMBRE}`,
+    sql`${PRODUCTOS} WHERE +p.activo = 1 AND p.id IN ${conjunto(otros)} ${POR_NOMBRE}`,
   )
     .map(({ costoDelPrecio, ...p }) => ({
       ...p,
@@ -144,7 +146,7 @@ function losQueSiguen(
     .filter((p) => p.nuevoPrecio !== p.precio);
 }
 
-interface Cambio extends Omit<Producto, 'costoDelPrecio'> {
+interface Cambio extends Pick<Producto, 'id' | 'nombre' | 'precio'> {
   nuevoCosto?: number | undefined;
   nuevoPrecio: number;
   costoDelPrecio?: number;

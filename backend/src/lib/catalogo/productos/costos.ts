@@ -113,19 +113,32 @@ export function loDicenSusPartes(db: Base, productoId: number): boolean {
 const sumar = (partes: readonly Parte[], costoDe: (parte: Parte) => number) =>
   Math.round(sumarPor(partes, (parte) => (parte.cantidad * costoDe(parte)) / parte.entre));
 
-/** All the parts of whatever is made of those products, and of those themselves. In one query, neither would use an index. */
+/** From here on, asking for each takes longer than reading all that is made of others. */
+const MUCHOS = 1000;
+
+/** All the parts of whatever is made of those products, and of those themselves. */
 function partesDe(db: Base, productoIds: readonly number[]): Parte[] {
+  if (productoIds.length > MUCHOS) {
+    const dados = new Set(productoIds);
+    const todas = leerPartes(db, sql`TRUE`);
+    const hechos = new Set(todas.filter((p) => dados.has(p.id) || dados.has(p.parteId)).map((p) => p.id));
+    return todas.filter((p) => hechos.has(p.id));
+  }
+  // In one query, neither would use an index.
   const conEllos = columna<number>(
     db,
     sql`SELECT suyo.id FROM ${HECHO_DE} suyo
         WHERE suyo.variante_id IN (SELECT id FROM variantes WHERE producto_id IN ${conjunto(productoIds)})`,
   );
-  return filas(
+  return leerPartes(db, sql`suyo.id IN ${conjunto([...productoIds, ...conEllos])}`);
+}
+
+const leerPartes = (db: Base, cuales: Sql) =>
+  filas<Parte>(
     db,
     sql`SELECT hecho.id, hecho.nombre, hecho.es_kit AS esKit, suyo.suelto, hecho.costo_centavos AS actual,
                parte.costo_centavos AS costo, parte.id AS parteId, suyo.cantidad, suyo.entre
         FROM ${HECHO_DE} suyo JOIN productos hecho ON hecho.id = suyo.id
         JOIN variantes v ON v.id = suyo.variante_id JOIN productos parte ON parte.id = v.producto_id
-        WHERE suyo.id IN ${conjunto([...productoIds, ...conEllos])}`,
+        WHERE ${cuales}`,
   );
-}
