@@ -17,6 +17,8 @@ let traeSuCampo = false;
 let seFue = false;
 /** The dialog over which it was asked for. */
 let capa = 0;
+/** How much of it has come, and isn't on show yet. */
+let dibujando = 0;
 
 const SE_NOTA_MS = 400;
 let reloj: ReturnType<typeof setTimeout> | undefined;
@@ -60,10 +62,12 @@ export function leerAntesDeMandar(lectura: Promise<unknown>, { trae = false } = 
 }
 
 /** Until then a form would send what it showed before. */
-const conLoDibujado = (llego: boolean) =>
-  new Promise<boolean>((listo) => {
-    setTimeout(listo, 0, llego);
-  });
+async function conLoDibujado(llego: boolean): Promise<boolean> {
+  dibujando++;
+  await new Promise((listo) => setTimeout(listo));
+  dibujando--;
+  return llego;
+}
 
 /** The same for what a form reads by itself, and would send another answer without, or isn't even shown before it came. */
 export function useAntesDeMandar(esperando: boolean, { trae = false } = {}): void {
@@ -83,8 +87,8 @@ export function useAntesDeMandar(esperando: boolean, { trae = false } = {}): voi
 retenerTeclas({
   sigue: () => pendientes.size > 0,
   retiene({ key, target }) {
-    // The dialog that it opens may be there an instant before it counts as read.
-    if (pendientes.size === 0 || capa > capaDeArriba()) return false;
+    // A question on the way is answered at once; the dialog that it brings waits for what was typed before.
+    if (pendientes.size === 0 || (capa !== capaDeArriba() && dibujando === 0)) return false;
     // Whoever wants to leave waits for nothing.
     if (key === 'Escape') descartarAdelantadas();
     if (key === 'Tab') irseDelCampo();
