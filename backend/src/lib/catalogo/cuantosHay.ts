@@ -80,7 +80,6 @@ export function ajustarStock(
   controlarStockPropio(db, varianteId);
   transaccion(db, () => {
     const habia = leerStock(db, varianteId);
-    if (real === habia && esLoUltimo(db, varianteId)) return;
     const causa = aMano(motivo, autorId);
     const { seguidos, resto } = decirCuantosHay(db, [{ varianteId, real }], causa);
     const [dicho] = resto;
@@ -149,16 +148,6 @@ function registrarAjuste(
     antes: { varianteId, delta, seguidos, bajas },
   });
 }
-
-/** Nothing moved since somebody said how many there are. */
-const esLoUltimo = (db: Base, varianteId: number) =>
-  dato(
-    db,
-    sql`SELECT ${seDijo(
-      sql`${varianteId}`,
-      sql`d.desde >= (SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId})`,
-    )}`,
-  ) === 1;
 
 /** Undone at the instant of the change: what was counted since stays. */
 export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: ocurrio }, quien) => {

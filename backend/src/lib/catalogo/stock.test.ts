@@ -42,12 +42,23 @@ test('an adjustment sets what was counted; its undo leaves later sales counted',
   expect(dato(db, sql`SELECT descripcion FROM auditoria WHERE id = ${ajuste}`)).toBe(
     'Ajustó el stock de Cola: de 10 a 7 (se rompieron)',
   );
-  expect(ajustarStock(db, cola, '7', '', AUTOR)).toEqual({ stock: 7 });
-  expect(ultimoCambio(db)).toBe(ajuste);
 
   moverStock(db, cola, -2, causa('venta'));
   expect(deshacer(db, ajuste, AUTOR).descripcion).toMatch(/ \(quedan 8\)$/);
   expect(leerStock(db, cola)).toBe(8);
+});
+
+test('who finds as many as somebody else did changes nothing, and their count stands without that one', () => {
+  const db = baseConDueno();
+  enElMomento(new Date(2026, 9, 21));
+  const cola = unica(producto(db, 'Cola', { stockInicial: 10 }));
+  ajustarStock(db, cola, 7, '', AUTOR);
+  const ajuste = ultimoCambio(db);
+  enElMomento(new Date(2026, 9, 23));
+  expect(ajustarStock(db, cola, '7', '', AUTOR)).toEqual({ stock: 7 });
+  expect(ultimoCambio(db)).toBe(ajuste);
+  expect(deshacer(db, ajuste, AUTOR).descripcion).toMatch(/ \(quedan 7\)$/);
+  expect(leerStock(db, cola)).toBe(7);
 });
 
 test.each<[unknown, string]>([
