@@ -76,9 +76,10 @@ export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, es
     cantidad: cambios.length + siguen.length,
     cambianDeMas: cambios.filter((c) => cambiaDeMas(c.precio, c.nuevoPrecio, porcentaje)).length,
     ejemplos: cambios
-      .map(comoEjemplo)
-      .sort((a, b) => desvio(b.antes, b.despues, porcentaje) - desvio(a.antes, a.despues, porcentaje))
-      .slice(0, 8),
+      .map((cambio) => ({ cambio, lejos: desvio(cambio.precio, cambio.nuevoPrecio, porcentaje) }))
+      .sort((a, b) => b.lejos - a.lejos)
+      .slice(0, 8)
+      .map(({ cambio }) => comoEjemplo(cambio)),
     siguen: siguen.map(comoEjemplo),
   };
 }
