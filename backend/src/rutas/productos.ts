@@ -15,7 +15,7 @@ import {
   leerOpcionesEtiquetas,
   variantesConPrecioNuevo,
 } from '../lib/catalogo/etiquetas.ts';
-import { aumentoMasivo } from '../lib/catalogo/productos/aumento.ts';
+import { aumentoMasivo, verAumento } from '../lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '../lib/catalogo/productos/bolsas.ts';
 import { curvaTalles } from '../lib/catalogo/productos/curva.ts';
 import { crearDesdeCaja } from '../lib/catalogo/productos/desdeCaja.ts';
@@ -114,7 +114,8 @@ export function rutasProductos(db: Base): Router {
 
   r.post('/aumento', editar, (p) => {
     const entrada = campos(p.body);
-    return aumentoMasivo(db, entrada, usuarioDe(p).id, entrada.aplicar === true);
+    const { id } = usuarioDe(p);
+    return entrada.aplicar === true ? aumentoMasivo(db, entrada, id, true) : verAumento(db, entrada, id);
   });
   r.post('/desde-caja', vender, (p) =>
     creado(crearDesdeCaja(db, campos(p.body), usuarioDe(p).id, funcionesActivas(db))),

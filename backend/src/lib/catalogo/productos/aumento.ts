@@ -13,6 +13,7 @@ import { alfabetico, conjunto, filas, type Sql, sql, transaccion, unir } from '.
 import { registrar } from '../../nucleo/auditoria.ts';
 import { idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { enSuTurno } from '../../nucleo/respiro.ts';
 import { conLosQueSiguen } from './costos.ts';
 import { dinero } from './datos.ts';
 import { type ConPrecios, cambiarPrecios, SUS_PRECIOS } from './precios.ts';
@@ -50,9 +51,24 @@ export interface CambioDePrecio {
 
 /** Changes many prices by one percentage; without `escribir` it only tells what would come out. */
 export function aumentoMasivo(db: Base, datos: DatosAumento, autorId: number, escribir = false): Aumento {
+  return aumentar(db, datos, elegirProductos(db, datos), autorId, escribir);
+}
+
+/** What it would change. Reading a whole catalogue is a turn's work by itself. */
+export async function verAumento(db: Base, datos: DatosAumento, autorId: number): Promise<Aumento> {
+  const elegidos = await enSuTurno(() => elegirProductos(db, datos));
+  return aumentar(db, datos, elegidos, autorId, false);
+}
+
+function aumentar(
+  db: Base,
+  datos: DatosAumento,
+  elegidos: readonly Producto[],
+  autorId: number,
+  escribir: boolean,
+): Aumento {
   const porcentaje = leerPorcentaje(datos.porcentaje);
   const redondeo = esRedondeo(datos.redondeo) ? datos.redondeo : 'nada';
-  const elegidos = elegirProductos(db, datos);
   const costos =
     datos.incluirCosto === true ? costosCon(db, elegidos, porcentaje) : new Map<number, number>();
   const cambios = elegidos.map((p): Cambio => {
