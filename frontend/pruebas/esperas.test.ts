@@ -172,3 +172,76 @@ test('what is typed while a photo or an article is being read stays, and an expe
   await expect.poll(() => pagina.getByLabel(/^Si es uno de tus/).inputValue()).toBe('Canilla');
   expect(await pagina.getByLabel('Qué encargó').inputValue()).toBe('Como la de la foto');
 });
+
+test('what is typed while one form is being sent is for the next, and is no less typed', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/ordenes');
+  await demorarTodo(pagina, DEMORA_MS);
+  await pagina.getByText('No hay órdenes abiertas').waitFor();
+  await pulsar('F2');
+  await teclear('ab123cd\nCarla Paz\n11 5555 1234\nFiat\nCronos\nFrena mal');
+  await pulsar('Tab');
+  await teclear('51000');
+  await expect.poll(() => pagina.getByLabel('Kilómetros').inputValue()).toBe('51000');
+  await pulsar('Escape');
+  await pagina.getByRole('dialog', { name: '¿Salir sin guardar?' }).waitFor();
+  await pulsar('Escape', 'Control+Enter');
+  await expect
+    .poll(async () => (await dueno.get('/ordenes/1')).cuerpo)
+    .toMatchObject({ cliente: 'CARLA PAZ', pedido: 'Frena mal', km: 51_000 });
+});
+
+test('a form that is opened right behind a change starts from what that left', async () => {
+  const comercio = await comercioConPantallas('kiosco');
+  const { dueno } = comercio;
+  const { id } = (await dueno.post('/proveedores', { nombre: 'Distribuidora Sur' })).cuerpo;
+  const cuenta = `/compras/cuentas/${id}`;
+  await dueno.post(`${cuenta}/ajuste`, { importeCentavos: 51_000, detalle: 'Lo de antes' });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, `/proveedores/${id}`);
+  const pagar = pagina.getByLabel('Cuánto le pagás');
+  await demorarTodo(pagina, DEMORA_MS);
+  await pagina.getByText('Le debés $ 510,00').waitFor();
+  await pulsar('F4');
+  await pagar.waitFor();
+  await teclear('100\n');
+  await pagina.getByText(/anotado. Le quedás debiendo .*410/).waitFor();
+  await pulsar('F4');
+  await expect.poll(() => pagar.inputValue()).toBe('410');
+  await teclear('60\n');
+  await pagina.getByText(/anotado. Le quedás debiendo .*350/).waitFor();
+  await pulsar('F4', 'Enter');
+  const importes = async () =>
+    (await dueno.get(cuenta)).cuerpo.movimientos.map((m: { importeCentavos: number }) => m.importeCentavos);
+  await expect.poll(importes).toEqual([-35_000, -6_000, -10_000, 51_000]);
+});
+
+test('whoever leaves a form waits for nothing that was asked for there', async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { dueno } = comercio;
+  await cargar(dueno, 'Martillo', 1000, '7790000000024');
+  await cargar(dueno, 'Pinza', 2000, '7790000000031');
+  await dueno.put('/comercio/funciones', { funcion: 'presupuestos', usar: true });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/presupuestos');
+  const ventana = pagina.getByRole('dialog').last();
+  await pagina.getByText('No hay presupuestos').waitFor();
+  const contestar = await demorar(pagina, '/productos/1');
+  for (const volver of [
+    () => pulsar('Escape'),
+    () => ventana.getByRole('button', { name: /^Volver/ }).click(),
+  ]) {
+    await pulsar('F2');
+    await ventana.getByLabel('Artículos').waitFor();
+    await teclear('martillo\n3');
+    await pagina.getByText('Un momento…').waitFor();
+    await volver();
+    await ventana.waitFor({ state: 'detached' });
+  }
+  await pulsar('F2');
+  await ventana.getByLabel('Artículos').waitFor();
+  await teclear('pinza\n2\n');
+  await pulsar('Control+Enter');
+  await pagina.getByText('Presupuesto N.º 1').waitFor();
+  contestar();
+  expect((await dueno.get('/presupuestos/1')).cuerpo.items).toMatchObject([{ nombre: 'Pinza', cantidad: 2 }]);
+});

@@ -2,10 +2,10 @@ import { useRef, useState } from 'react';
 import { avisar, avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { confirmar, type Pregunta } from '@/nucleo/componentes/preguntar.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
-import { cambioLoQueSeVe } from '@/nucleo/teclado/gesto.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { esDeUnaPalabra } from '@/nucleo/teclado/palabra.ts';
 import { type Api, api, comoRechazo, crearApi, type ErrorApi } from './cliente.ts';
-import { refrescar } from './consultas.ts';
+import { releer } from './consultas.ts';
 
 interface Opciones<Argumentos extends unknown[], Resultado> {
   /** What was done: "Producto guardado". */
@@ -70,13 +70,13 @@ export function useAccion<Argumentos extends unknown[], Resultado>(
       return true;
     } catch (falla) {
       setError(comoRechazo(falla));
-      if (enFormulario) cambioLoQueSeVe();
+      if (enFormulario) hayQueLeer();
       else avisarFalla(falla);
       return false;
     } finally {
       enCurso.current = enCurso.current.filter((otros) => otros !== argumentos);
       setOcupada(enCurso.current.length > 0);
-      refrescar();
+      releer();
     }
   }
 
@@ -95,5 +95,5 @@ async function deshacer(cambios: readonly number[], alDeshacer?: () => void): Pr
   } catch (error) {
     avisarFalla(error);
   }
-  refrescar();
+  releer();
 }

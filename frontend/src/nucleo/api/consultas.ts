@@ -6,7 +6,7 @@ import {
   type UseQueryResult,
   useQuery,
 } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { api, comoRechazo, direccion, type Parametros, sinConexion } from './cliente.ts';
 
@@ -33,6 +33,30 @@ export const adelantarRespuesta = <T>(camino: string, datos: T) =>
 
 /** Reads again whatever is on show. Asking the local service costs less than knowing what a change touched. */
 export const refrescar = () => consultas.invalidateQueries();
+
+/** Something else on show may take its time: whoever has looked that long knows what they see. */
+const ESPERA_MAXIMA_MS = 2000;
+let relectura: Promise<unknown> | undefined;
+
+/** After a change: what is opened before everything was read again would start from what was there before. */
+export function releer(): void {
+  const esta = Promise.race([
+    refrescar(),
+    new Promise((listo) => {
+      setTimeout(listo, ESPERA_MAXIMA_MS);
+    }),
+  ]).then(() => {
+    if (relectura === esta) relectura = undefined;
+  });
+  relectura = esta;
+}
+
+/** Whether all that had been changed when this was opened has been read. */
+export function useAlDia(): boolean {
+  const [espera, setEspera] = useState(relectura);
+  useEffect(() => void espera?.then(() => setEspera(undefined)), [espera]);
+  return espera === undefined;
+}
 
 // A register's copy and its main PC give the same ids to different sales: nothing read from one stands for the other.
 sinConexion.escuchar(() => {

@@ -1,10 +1,11 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
 import { IconCalendar } from '@tabler/icons-react';
-import { type Ref, useRef, useState } from 'react';
+import { type Ref, useLayoutEffect, useRef, useState } from 'react';
 import { aCentavos, aPesos, conComaDecimal, dentroDe, formatearDia, type Moneda } from '#shared/formato.ts';
 import { CON_FRACCIONES } from '#shared/funciones/grupos.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
+import { seTecleoEn } from '@/nucleo/teclado/escrito.ts';
 import { BotonIcono } from './Boton.tsx';
 import clases from './Campos.module.css';
 import { escribirNumero, leerDia, leerEnCampo } from './escritura.ts';
@@ -164,6 +165,12 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
   const vigente = borrador !== null && leer(borrador) === valor;
   const ilegible = vigente && valor === null && borrador !== '';
   const texto = vigente ? borrador : valor === null ? '' : escribir(valor);
+  const enfocado = useRef<HTMLInputElement>(null);
+  // What came late into it is replaced by what is typed, as what was there at first.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is the reason.
+  useLayoutEffect(() => {
+    if (enfocado.current && !seTecleoEn(enfocado.current)) enfocado.current.select();
+  }, [texto]);
   return (
     <TextInput
       autoComplete="off"
@@ -185,10 +192,12 @@ function CampoEscrito<T>(props: PropsCampo<T> & Escritura<T>) {
         if (ilegible) currentTarget.select();
       }}
       onFocus={(evento) => {
+        enfocado.current = evento.currentTarget;
         evento.currentTarget.select();
         onFocus?.(evento);
       }}
       onBlur={(evento) => {
+        enfocado.current = null;
         setDejado(true);
         if (!ilegible) setBorrador(null);
         onBlur?.(evento);

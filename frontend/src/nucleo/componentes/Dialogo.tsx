@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react';
 import type { ErrorApi } from '@/nucleo/api/cliente.ts';
+import { useAlDia } from '@/nucleo/api/consultas.ts';
 import { enumerar } from '@/nucleo/formato.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { Capa } from '@/nucleo/teclado/capas.tsx';
@@ -122,7 +123,10 @@ function Contenido({
     if (!enviar || enviar.ocupada || enviar.deshabilitado || !todoLegible(marco.current)) return;
     como?.hacer();
   };
-  useAntesDeMandar(enviar?.esperando === true);
+  const alDia = useAlDia();
+  useAntesDeMandar(enviar !== undefined && (!alDia || enviar.esperando === true));
+  // What is typed meanwhile is for what comes next.
+  useAntesDeMandar(enviar?.ocupada === true, { trae: true });
   useAMedias(formulario, aMedias);
   const { faltan, mandarYa, alEscribir } = useSeguir(marco, enviar && (() => mandar()));
   useAtajos({ Escape: alCerrar });

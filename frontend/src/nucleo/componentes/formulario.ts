@@ -1,18 +1,21 @@
 import { type ChangeEvent, useEffect, useState } from 'react';
-import { refrescar } from '@/nucleo/api/consultas.ts';
+import { refrescar, useAlDia } from '@/nucleo/api/consultas.ts';
 
 type Con<Datos, Valor> = { [Clave in keyof Datos]: Datos[Clave] extends Valor ? Clave : never }[keyof Datos];
 
 /**
  * The values of a form, and what ties each to its field: `<TextInput label="Nombre" {...f.texto('nombre')} />`.
  * `registro` is the one that it changes, and that `inicial` comes from: it is read again, and what nobody touches goes
- * on following it. Only `cambios` is to be written, since somebody else may change the rest meanwhile.
+ * on following it. Only `cambios` is to be written, since somebody else may change the rest meanwhile. Without one,
+ * `inicial` is what was known once the last change had been read.
  */
 export function useFormulario<Datos extends object>(inicial: Datos | (() => Datos), registro?: object) {
-  const [alAbrir] = useState(inicial);
-  const [cambios, setCambios] = useState<Partial<Datos>>({});
-  const base = !registro ? alAbrir : typeof inicial === 'function' ? inicial() : inicial;
   const cambia = registro !== undefined;
+  const alDia = useAlDia();
+  const [alAbrir, fijar] = useState<Datos>();
+  const base: Datos = alAbrir ?? (typeof inicial === 'function' ? inicial() : inicial);
+  if (alDia && !alAbrir && !cambia) fijar(base);
+  const [cambios, setCambios] = useState<Partial<Datos>>({});
   useEffect(() => {
     if (cambia) refrescar();
   }, [cambia]);

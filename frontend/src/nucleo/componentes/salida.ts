@@ -1,4 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { capaDeArriba } from '@/nucleo/teclado/capas.tsx';
+import { dejarDeLeer } from '@/nucleo/teclado/enLectura.ts';
 import { agregarAlFormulario, porGuardar, respuestasDe } from '@/nucleo/teclado/escrito.ts';
 import { confirmar, soltarPregunta } from './preguntar.ts';
 
@@ -41,13 +43,17 @@ export function useAMedias(
 
 /** Closes one form: at once, unless more than one answer would be lost. */
 export async function salirDe(formulario: HTMLFormElement | null, alCerrar: () => void): Promise<void> {
-  if (!formulario || !tieneLoSuyo(formulario) || (await confirmar(SALIR_SIN_GUARDAR))) alCerrar();
+  const capa = capaDeArriba();
+  if (formulario && tieneLoSuyo(formulario) && !(await confirmar(SALIR_SIN_GUARDAR))) return;
+  dejarDeLeer(capa);
+  alCerrar();
 }
 
 /** Goes where every open form is left behind. */
 export async function irse(alSalir: () => void): Promise<void> {
   if (porGuardar().some(tieneLoSuyo) && !(await confirmar(SALIR_SIN_GUARDAR))) return;
   soltarPregunta();
+  dejarDeLeer();
   alSalir();
 }
 
@@ -61,6 +67,7 @@ export async function irAVender(alSalir: () => void): Promise<void> {
   for (const formulario of formularios)
     if (respuestasDe(formulario) > 0) conservan.get(formulario)?.guardar();
   soltarPregunta();
+  dejarDeLeer();
   alSalir();
 }
 

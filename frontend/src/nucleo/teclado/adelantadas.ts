@@ -70,8 +70,10 @@ export function retener(evento: KeyboardEvent): void {
 async function escribir(): Promise<void> {
   escribiendo = true;
   // One of them may ask for the next thing, which the others then wait for.
-  while (retenidas.length > 0 && ![...esperas].some((una) => una.sigue())) {
+  const puede = () => retenidas.length > 0 && ![...esperas].some((una) => una.sigue());
+  while (puede()) {
     if (esTecla(retenidas[0])) await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
+    if (!puede()) break;
     const una = retenidas.shift();
     if (esTecla(una)) pulsar(una);
     else una?.();
@@ -91,12 +93,18 @@ function pulsar({ key, code, shiftKey, ctrlKey, altKey }: KeyboardEvent): void {
   const como = { key, code, shiftKey, ctrlKey, altKey, bubbles: true, cancelable: true };
   if (!foco.dispatchEvent(new KeyboardEvent('keydown', como)) || ctrlKey || altKey) return;
   if (foco instanceof HTMLElement && foco.matches(SE_PULSAN[key] ?? ':not(*)')) foco.click();
-  else if (key.length === 1) document.execCommand('insertText', false, key);
-  else if (key === 'Backspace') document.execCommand('delete');
+  else if (key.length === 1) escribirEn(foco, 'insertText', key);
+  else if (key === 'Backspace') escribirEn(foco, 'delete');
   else if (key === 'Enter' && foco instanceof HTMLInputElement) foco.form?.requestSubmit();
   else if (key === 'Tab') pasarDeLargo(foco, shiftKey ? -1 : 1);
   // What only the browser can do, such as moving the caret, would leave the others in the wrong place.
   else if (!/^(Enter|Escape|F\d+)$/.test(key)) retenidas = [];
+}
+
+/** Who watches what somebody types hears of it from the browser alone where they typed it themselves. */
+function escribirEn(campo: Element, orden: string, letra?: string): void {
+  campo.dispatchEvent(new InputEvent('beforeinput', { data: letra ?? null, bubbles: true }));
+  document.execCommand(orden, false, letra);
 }
 
 const EN_EL_CAMINO =

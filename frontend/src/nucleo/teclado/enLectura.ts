@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect } from 'react';
+import { type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import { avisarFalla, seHaceEsperar } from '@/nucleo/componentes/Avisos.tsx';
 import {
   descartarAdelantadas,
@@ -11,14 +11,18 @@ import { capaDeArriba } from './capas.tsx';
 import { ahora, huboNovedad } from './gesto.ts';
 
 /** What somebody picked, scanned or asked for in a form, while the service still tells what it is. */
-const pendientes = new Set<Promise<boolean>>();
-/** Whether it brings the field that is written in next. */
-let traeSuCampo = false;
+interface Lectura {
+  /** The dialog over which it was asked for. */
+  capa: number;
+  /** Whether it brings the field that is written in next. */
+  trae: boolean;
+  /** It came, and what it brought, maybe another dialog, is being drawn. */
+  vino: boolean;
+  llego: Promise<boolean>;
+}
+
+let pendientes: readonly Lectura[] = [];
 let seFue = false;
-/** The dialog over which it was asked for. */
-let capa = 0;
-/** How much of it has come, and isn't on show yet. */
-let dibujando = 0;
 
 const SE_NOTA_MS = 400;
 let reloj: ReturnType<typeof setTimeout> | undefined;
@@ -26,9 +30,12 @@ let reloj: ReturnType<typeof setTimeout> | undefined;
 /** Whether somebody went to another field since: coming late, it must not take the cursor away from there. */
 export const seFueAOtroCampo = () => seFue;
 
-/** Whether all of it came. undefined when there is nothing to wait for. */
-export const enLectura = (): Promise<boolean> | undefined =>
-  pendientes.size === 0 ? undefined : Promise.all(pendientes).then((todas) => todas.every(Boolean));
+/** Whether all that the dialog on top waits for came. undefined when there is nothing. */
+export function enLectura(): Promise<boolean> | undefined {
+  const suyas = pendientes.filter(({ capa }) => capa === capaDeArriba());
+  if (suyas.length === 0) return undefined;
+  return Promise.all(suyas.map(({ llego }) => llego)).then((todas) => todas.every(Boolean));
+}
 
 /**
  * No form is sent without it, nor when it gives false: it came to nothing. A failure is told. The next Enter waits for it,
@@ -36,63 +43,74 @@ export const enLectura = (): Promise<boolean> | undefined =>
  */
 export function leerAntesDeMandar(lectura: Promise<unknown>, { trae = false } = {}): void {
   const desde = ahora();
-  const esta = lectura.then(
-    (leido) => conLoDibujado(leido !== false),
+  const llego = lectura.then(
+    (leido) => {
+      esta.vino = true;
+      return conLoDibujado(leido !== false);
+    },
     (falla) => {
       avisarFalla(falla);
       return false;
     },
   );
-  capa = capaDeArriba();
-  traeSuCampo ||= trae;
+  const esta: Lectura = { capa: capaDeArriba(), trae, vino: false, llego };
   seFue = false;
-  pendientes.add(esta);
+  pendientes = [...pendientes, esta];
   reloj ??= setTimeout(seHaceEsperar.poner, SE_NOTA_MS, true);
-  esta.then((llego) => {
-    pendientes.delete(esta);
-    if (!llego || huboNovedad(desde)) descartarAdelantadas();
-    if (pendientes.size > 0) return;
-    traeSuCampo = false;
-    seFue = false;
-    clearTimeout(reloj);
-    reloj = undefined;
-    seHaceEsperar.poner(false);
-    soltarAdelantadas();
+  llego.then((bien) => {
+    if (!pendientes.includes(esta)) return;
+    if (!bien || huboNovedad(desde)) descartarAdelantadas();
+    quitar((una) => una === esta);
   });
 }
 
-/** Until then a form would send what it showed before. */
-async function conLoDibujado(llego: boolean): Promise<boolean> {
-  dibujando++;
-  await new Promise((listo) => setTimeout(listo));
-  dibujando--;
-  return llego;
+/** Whoever leaves a dialog, or with 0 the page, waits for nothing that was asked for there, nor wants what they typed for it. */
+export function dejarDeLeer(capa = 0): void {
+  const deAhi = (una: Lectura) => una.capa >= capa;
+  if (!pendientes.some(deAhi)) return;
+  descartarAdelantadas();
+  quitar(deAhi);
 }
+
+function quitar(cuales: (una: Lectura) => boolean): void {
+  pendientes = pendientes.filter((una) => !cuales(una));
+  if (pendientes.length > 0) return;
+  seFue = false;
+  clearTimeout(reloj);
+  reloj = undefined;
+  seHaceEsperar.poner(false);
+  soltarAdelantadas();
+}
+
+/** Until then a form would send what it showed before. */
+const conLoDibujado = (llego: boolean) =>
+  new Promise<boolean>((listo) => {
+    setTimeout(listo, 0, llego);
+  });
 
 /** The same for what a form reads by itself, and would send another answer without, or isn't even shown before it came. */
 export function useAntesDeMandar(esperando: boolean, { trae = false } = {}): void {
+  const llego = useRef<() => void>(undefined);
   useEffect(() => {
     if (!esperando) return;
-    let llego = () => {};
-    leerAntesDeMandar(
-      new Promise<void>((listo) => {
-        llego = listo;
-      }),
-      { trae },
-    );
-    return () => llego();
+    const lectura = new Promise<void>((listo) => {
+      llego.current = listo;
+    });
+    leerAntesDeMandar(lectura, { trae });
   }, [esperando, trae]);
+  // Together with what it brings: a key may come before the other effects.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are the reasons.
+  useLayoutEffect(() => () => llego.current?.(), [esperando, trae]);
 }
 
 retenerTeclas({
-  sigue: () => pendientes.size > 0,
+  sigue: () => pendientes.length > 0,
   retiene({ key, target }) {
-    // A question on the way is answered at once; the dialog that it brings waits for what was typed before.
-    if (pendientes.size === 0 || (capa !== capaDeArriba() && dibujando === 0)) return false;
+    if (!pendientes.some(({ capa, vino }) => vino || capa === capaDeArriba())) return false;
     // Whoever wants to leave waits for nothing.
     if (key === 'Escape') descartarAdelantadas();
     if (key === 'Tab') irseDelCampo();
-    if (traeSuCampo || hayAdelantadas()) return key !== 'Escape';
+    if (pendientes.some(({ trae }) => trae) || hayAdelantadas()) return key !== 'Escape';
     return key === 'Enter' && !(target instanceof HTMLTextAreaElement);
   },
 });
@@ -100,7 +118,7 @@ retenerTeclas({
 /** What was typed before that still has to be written where it belongs. */
 function irseDelCampo(): boolean {
   if (hayAdelantadas()) return false;
-  traeSuCampo = false;
+  for (const una of pendientes) una.trae = false;
   seFue = true;
   return true;
 }
@@ -109,7 +127,7 @@ document.addEventListener(
   'pointerdown',
   ({ target }) => {
     const campo = target instanceof Element && target.closest<HTMLElement>('input, select, textarea');
-    if (pendientes.size > 0 && campo && !irseDelCampo()) trasLasAdelantadas(() => campo.focus());
+    if (pendientes.length > 0 && campo && !irseDelCampo()) trasLasAdelantadas(() => campo.focus());
   },
   { capture: true },
 );
