@@ -60,11 +60,12 @@ document.addEventListener('pointerdown', () => void (clase = ''), { capture: tru
 document.addEventListener(
   'keydown',
   (evento) => {
-    const { key, repeat, timeStamp, target } = evento;
+    const { key, repeat, timeStamp, target, isTrusted } = evento;
     if (key === 'Shift') return;
     const suya = key.length === 1 ? 'letra' : key;
     const pausa = timeStamp - Math.max(ultima, cambio, novedad);
-    if (suya !== clase || pausa > PARA_LEER_MS) empezo = timeStamp;
+    // One that was held back is older than that: nobody looked before it.
+    if (suya !== clase || (isTrusted && pausa > PARA_LEER_MS)) empezo = timeStamp;
     clase = suya;
     ultima = timeStamp;
     if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { Cobrado } from '#servidor/lib/rodados/financiacion/cobrar.ts';
 import type { Plan } from '#servidor/lib/rodados/financiacion/ficha.ts';
 import { saldosAcumulados } from '#shared/financiacion.ts';
@@ -9,6 +8,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Nota } from '@/rodados/comun.tsx';
 import { CamposPago, usePago } from '@/rodados/pago.tsx';
 
@@ -21,7 +21,8 @@ interface Props {
 /** It proposes what is late, or else the next instalment. */
 export function CobrarCuotas(props: Props) {
   const { plan, alCerrar } = props;
-  const [mora, setMora] = useState<number | null>(plan.moraPropuestaCentavos);
+  const f = useFormulario<{ mora: number | null }>({ mora: plan.moraPropuestaCentavos });
+  const { mora } = f.datos;
   const pendientes = plan.detalle.filter((c) => c.saldoCentavos > 0);
   const pago = usePago(
     plan.moneda,
@@ -49,7 +50,7 @@ export function CobrarCuotas(props: Props) {
       enviar={{ texto: 'Cobrar', ...cobrar }}
     >
       <CamposPago pago={pago} titulo="Cuánto paga" />
-      <CampoMora plan={plan} valor={mora} alCambiar={setMora} />
+      <CampoMora plan={plan} {...f.campo('mora')} />
       {alcanzadas.length > 0 && (
         <Nota>
           Va a {alcanzadas.length === 1 ? 'la' : 'las'}{' '}
@@ -69,7 +70,8 @@ export function CobrarCuotas(props: Props) {
 export function CancelarPlan(props: Props) {
   const { plan, alCerrar } = props;
   const { moneda, saldoCentavos, quitaCancelacionCentavos: quita } = plan;
-  const [mora, setMora] = useState<number | null>(plan.moraPropuestaCentavos);
+  const f = useFormulario<{ mora: number | null }>({ mora: plan.moraPropuestaCentavos });
+  const { mora } = f.datos;
   const pago = usePago(moneda);
   const total = plan.cancelacionCentavos + (mora ?? 0);
   const recibida = pago.datos.moneda;
@@ -104,7 +106,7 @@ export function CancelarPlan(props: Props) {
         </Dato>
       </div>
       <CamposPago pago={pago} />
-      <CampoMora plan={plan} valor={mora} alCambiar={setMora} />
+      <CampoMora plan={plan} {...f.campo('mora')} />
     </Dialogo>
   );
 }
