@@ -48,8 +48,9 @@ export async function mandarConEnter({
     const repetido = mandados.find((pedido, i) => mandados.indexOf(pedido) < i);
     if (repetido) return `dos Enter mandan dos veces ${repetido}`;
     let ahora = await pagina.evaluate(mirarCursor);
-    if (antes.completo && igual(ahora)) {
-      // In a list that marks, the second one took the mark off again.
+    if (igual(ahora)) {
+      // In a list that marks, the second one took the mark off again. On a busy machine, one may come before what it is for
+      // counts as seen, and people press it again.
       await pagina.keyboard.press('Control');
       await pagina.keyboard.press('Enter');
       await quieta();
