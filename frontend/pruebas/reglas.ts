@@ -38,6 +38,11 @@ export async function mandarConEnter({
 }: Pick<Formulario, 'pagina' | 'quieta' | 'rechazos' | 'mandados'>): Promise<string | undefined> {
   for (let veces = 0; veces < 40; veces += 1) {
     const antes = await pagina.evaluate(mirarCursor);
+    if (antes.falta && antes.avisado) {
+      // On a busy machine, an Enter for the last form may come here. Another one would change nothing.
+      await completar({ pagina, quieta }, antes);
+      continue;
+    }
     const igual = (otro: typeof antes) => JSON.stringify(otro) === JSON.stringify(antes);
     mandados.length = 0;
     // Without it this Enter would be one more of the last, and not for what came since.
@@ -48,9 +53,8 @@ export async function mandarConEnter({
     const repetido = mandados.find((pedido, i) => mandados.indexOf(pedido) < i);
     if (repetido) return `dos Enter mandan dos veces ${repetido}`;
     let ahora = await pagina.evaluate(mirarCursor);
-    if (igual(ahora)) {
-      // In a list that marks, the second one took the mark off again. On a busy machine, one may come before what it is for
-      // counts as seen, and people press it again.
+    if (antes.completo && igual(ahora)) {
+      // In a list that marks, the second one took the mark off again.
       await pagina.keyboard.press('Control');
       await pagina.keyboard.press('Enter');
       await quieta();
@@ -122,6 +126,7 @@ function mirarCursor() {
     foco: nombreDe(foco),
     lugar: [...(dialogo?.querySelectorAll('*') ?? [])].indexOf(foco),
     falta: falta(foco),
+    avisado: dialogo?.textContent.includes('Falta completar:'),
     tipo: Object.entries(tipos).find(([, selector]) => foco.matches(selector))?.[0] ?? 'texto',
     ejemplo: foco.placeholder,
     primero: nombreDe(
