@@ -4,6 +4,7 @@ import { enElMomento } from '#pruebas/momento.ts';
 import { dato, filas, sql, transaccion } from '../../db/sql.ts';
 import { deshacer } from '../nucleo/auditoria.ts';
 import { ajustarStock, sumarAlStock } from './cuantosHay.ts';
+import { abrirBolsa } from './productos/bolsas.ts';
 import { obtenerProducto } from './productos/ficha.ts';
 import { leerStock, moverStock } from './stock.ts';
 import { agregarLote } from './vencimientos.ts';
@@ -118,10 +119,12 @@ test('what is written off as expired leaves its lot, and comes back to it', () =
   expect(quedan()).toEqual([17, [0, 3], '2027-02-15']);
   deshacer(db, baja, AUTOR);
   expect(quedan()).toEqual([20, [4, 3], '2027-02-08']);
+  const suelto = producto(db, 'Suelto', { unidad: 'kg', sueltoDeVarianteId: varianteId, sueltoCantidad: 15 });
   // Also where nothing was left.
   for (const vaciar of [
     () => sumarAlStock(db, varianteId, { entra: -20, motivo: 'Vencido', lotes: [vencido] }, AUTOR),
     () => ajustarStock(db, varianteId, 0, 'Lo conté', AUTOR),
+    () => abrirBolsa(db, suelto.id, 20, AUTOR),
   ]) {
     vaciar();
     expect(quedan()).toMatchObject([0, [0, 0], null]);

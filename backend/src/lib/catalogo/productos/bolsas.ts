@@ -39,7 +39,11 @@ export function abrirBolsa(
   return transaccion(db, () => {
     const sale = `Se abrió para vender suelto (${suelto.nombre})`;
     const entra = `${bolsas === 1 ? 'Se abrió' : 'Se abrieron'} ${abiertas}`;
-    moverStock(db, bolsa, -bolsas, { tipo: 'apertura', motivo: sale, usuarioId: autorId });
+    const { movimientoId } = moverStock(db, bolsa, -bolsas, {
+      tipo: 'apertura',
+      motivo: sale,
+      usuarioId: autorId,
+    });
     moverStock(db, suVariante, kilos, { tipo: 'apertura', motivo: entra, usuarioId: autorId });
     const suma = `${formatearNumero(kilos)}${sufijoUnidad(unidadDe(suelto.unidad))}`;
     const cambioId = registrar(db, {
@@ -48,7 +52,7 @@ export function abrirBolsa(
       entidad: 'apertura_bolsa',
       entidadId: productoId,
       descripcion: `Abrió ${abiertas}: suma ${suma} al suelto`,
-      antes: { bolsa, suelta: suVariante, bolsas, kilos },
+      antes: { bolsa, suelta: suVariante, bolsas, kilos, movimientoId },
     });
     return { cambioId, producto: obtenerProducto(db, productoId) };
   });
@@ -63,9 +67,12 @@ function verificarBolsas(hay: number, bolsas: number): void {
 }
 
 export const deshacerAperturaBolsa: Deshacedor = (db, { antes, fecha: ocurrio }, quien) => {
-  const { bolsa, suelta, bolsas, kilos } = campos(antes);
+  const { bolsa, suelta, bolsas, kilos, movimientoId } = campos(antes);
   const causa: Causa = { tipo: 'apertura', motivo: 'Deshacer apertura de bolsa', usuarioId: quien, ocurrio };
   moverStock(db, Number(suelta), -Number(kilos), causa);
-  moverStock(db, Number(bolsa), Number(bolsas), causa);
+  // Named, so that the lots go on that ended with the last bag.
+  const vuelve: Causa =
+    typeof movimientoId === 'number' ? { ...causa, referencia: `ajuste:${movimientoId}` } : causa;
+  moverStock(db, Number(bolsa), Number(bolsas), vuelve);
   return undefined;
 };
