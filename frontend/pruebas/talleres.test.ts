@@ -451,6 +451,31 @@ test("a body shop's panels are typed one after the other, and the empty one save
   expect((await t.leer('/ordenes/1')).piezas).toMatchObject([{ pieza: 'Capot' }, { pieza: 'Techo' }]);
 });
 
+test('an insurer that is corrected while its order is being charged pays its share as it is now', async () => {
+  const renglones = [{ descripcion: 'Chapa', precioCentavos: 50_000_000 }];
+  const siniestro = { aseguradoraId: 1, franquiciaCentavos: 10_000_000 };
+  const t = await local('chapa', '/ordenes/1', async ({ dueno }) => {
+    for (const nombre of ['La Austral', 'Federada']) await dueno.post('/ordenes/aseguradoras', { nombre });
+    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;
+    await dueno.post('/vehiculos', { clienteId, patente: 'ABC123' });
+    await dueno.post('/ordenes', { vehiculoId: 1, renglones, siniestro });
+    await dueno.post('/ordenes/1/estado', { estado: 'terminada' });
+  });
+  await t.ventana.getByRole('button', { name: /^Cobrar/ }).waitFor();
+  await t.pulsar('F4');
+  await t.caja.total('$ 100.000,00');
+  const corregido = { aseguradoraId: 2, franquiciaCentavos: 5_000_000 };
+  await t.dueno.put('/ordenes/1', { renglones, siniestro: corregido });
+  await t.pulsar('F9');
+  await dice(t.ventana).toContain('Ya no son $ 100.000,00');
+  await t.pulsar('Enter');
+  await t.caja.registrada(1);
+  expect((await t.leer('/ventas/1')).pagos).toMatchObject([
+    { aCuentaDe: 'FEDERADA', importeCentavos: 45_000_000 },
+    { medio: 'efectivo', importeCentavos: 5_000_000 },
+  ]);
+});
+
 test('of two people who change the lines of one order, neither takes away what the other wrote', async () => {
   const t = await local('taller', '/ordenes/1', async ({ dueno }) => {
     const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;

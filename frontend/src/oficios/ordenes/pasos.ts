@@ -44,17 +44,19 @@ async function traerOrden(id: number, venta: Borrador): Promise<Traido> {
   };
 }
 
-/** Each save of an order gives its lines new ids. */
+/** A line that says something else has another id. */
 async function releerOrden(id: number, venta: Borrador): Promise<void> {
   const orden = await leerOrden(id);
   const enLaVenta = venta.renglones.filter(esDeLaOrden).map((r) => r.origen?.itemId);
-  if (`${enLaVenta}` !== `${orden.items.map((i) => i.ordenItemId)}`) cambiar((b) => conOrden(b, orden));
+  const leida = JSON.stringify([orden.items.map((i) => i.ordenItemId), orden.aseguradora]);
+  if (JSON.stringify([enLaVenta, venta.aseguradora]) !== leida) cambiar((b) => conOrden(b, orden));
 }
 
 function conOrden(b: Borrador, orden: OrdenEnCaja): Borrador {
   return deOrden(orden).reduce(agregar, {
     ...b,
     ordenId: orden.ordenId,
+    aseguradora: orden.aseguradora,
     renglones: b.renglones.filter((r) => !esDeLaOrden(r)),
     anticipos: [...deLaAseguradora(orden), ...b.anticipos.filter((a) => a.medio !== 'cuenta')],
   });

@@ -4,6 +4,8 @@ import type { ReglaDeAnticipo, ReglaDeRenglon, ReglaDeVenta } from '@/ventas/ven
 
 export interface EnLaVenta {
   ordenId?: number;
+  /** Its insurer's share as it was read, which the cashier may have taken out since. */
+  aseguradora?: OrdenEnCaja['aseguradora'];
 }
 
 /** An order is charged whole, as it stands. */
@@ -26,7 +28,12 @@ export const VENTA: ReglaDeVenta = {
   lazos: ({ ordenId }) =>
     ordenId === undefined
       ? []
-      : [{ tieneLoSuyo: (b) => ordenDe(b) !== undefined, sin: () => ({ ordenId: undefined }) }],
+      : [
+          {
+            tieneLoSuyo: (b) => ordenDe(b) !== undefined,
+            sin: () => ({ ordenId: undefined, aseguradora: undefined }),
+          },
+        ],
 };
 
 export const esDeLaOrden = (r: Renglon) => r.origen?.tipo === 'orden';
