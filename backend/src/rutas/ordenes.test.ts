@@ -510,6 +510,20 @@ test.each([
   }
 });
 
+test.each([10, 0])(
+  '%i on the shelf, said as a part from the till is completed, stay once its order is charged',
+  async (hay) => {
+    const { dueno, ...t } = await tallerDePrueba('taller');
+    const { varianteId, productoId } = t.articulo('Filtro', 1500, { controlaStock: false, alPaso: true });
+    const { id } = await bien(t.abrir({ renglones: [{ varianteId, cantidad: 4 }] }));
+    await bien(t.pasar(id, 'en_taller'));
+    await bien(dueno.patch(`/productos/${productoId}`, { controlaStock: true, stockInicial: hay }));
+    await bien(t.pasar(id, 'terminada'));
+    await bien(t.cobrar(id));
+    expect(await bien(dueno.get(`/productos/${productoId}`))).toMatchObject({ stock: hay });
+  },
+);
+
 test('a count on paper goes by what was on vehicles at its hour, whatever became of their orders since', async () => {
   const t = await tallerDePrueba('taller');
   const { dueno } = t;

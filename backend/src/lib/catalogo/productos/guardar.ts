@@ -20,6 +20,7 @@ import {
 import { registrar } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, estaVacio, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
+import { loQueEstaAfuera } from '../afuera.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { obtenerOCrearCategoria, obtenerOCrearProveedor } from '../catalogos.ts';
 import { type Codigo, liberarCodigo, limpiarCodigos } from '../codigos.ts';
@@ -523,17 +524,23 @@ function seguirConElStock(
   if (ahora?.ninguno) return [];
   const causa = stockInicial(autorId);
   // Of a field that stayed at 0 nobody has counted anything yet.
-  const contados = dichos.filter((d) => d.real > 0);
+  const seConto = (d: Dicho) => d.real > 0;
   if (llevaba || !ahora?.lleva) {
     return decirDeUnaVez(
       db,
-      contados.filter((d) => !(llevaba && d.yaEstaba)),
+      dichos.filter((d) => seConto(d) && !(llevaba && d.yaEstaba)),
       causa,
     );
   }
-  const hay = sumarPor(dichos, (d) => d.real);
+  // Whoever says it looked at a shelf, and not at what is on vehicles.
+  const afuera = loQueEstaAfuera(db);
+  const enTotal = dichos.map((d) => ({ ...d, real: redondear(d.real + (afuera.get(d.varianteId) ?? 0)) }));
+  const hay = sumarPor(enTotal, (d) => d.real);
   const deAdentro = traia.map((s) => ({ ...s, cantidad: redondear(s.cantidad * hay) }));
-  return [empezarALlevar(db, id, contados, causa), sacarDeLoDeAdentro(db, id, deAdentro, autorId)];
+  return [
+    empezarALlevar(db, id, enTotal.filter(seConto), causa),
+    sacarDeLoDeAdentro(db, id, deAdentro, autorId),
+  ];
 }
 
 // --- Switching off and back on -------------------------------------------------------------------

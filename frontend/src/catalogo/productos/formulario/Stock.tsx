@@ -1,8 +1,13 @@
-import { Checkbox, Group, SimpleGrid } from '@mantine/core';
+import { Checkbox, Group, SimpleGrid, Text } from '@mantine/core';
 import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
+import { redondear } from '#shared/formato.ts';
+import type { FueraDelEstante } from '#shared/recuentos.ts';
 import { CampoUnidad } from '@/catalogo/CamposCatalogo.tsx';
+import { Afuera } from '@/catalogo/recuento/Marcas.tsx';
+import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCantidad, CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
+import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { type Borrador, conLotes, conVariantes, empiezaEnLotes } from './borrador.ts';
 import { Renglones } from './Renglones.tsx';
@@ -13,6 +18,9 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
   const b = f.datos;
   const enLotes = producto ? empiezaEnLotes(b, producto) : conLotes(b);
   const empieza = !producto?.controlaStock && !conVariantes(b) && !enLotes;
+
+  const unica = producto && b.controlaStock && empieza ? producto.variantes[0] : undefined;
+  const fuera = useConsulta<FueraDelEstante>(unica ? `/productos/variantes/${unica.id}/afuera` : null).data;
 
   function alternarVencimiento(controlaVencimiento: boolean): void {
     const lotes = b.lotes.length > 0 ? b.lotes : [{ vencimiento: null, cantidad: b.stock }];
@@ -42,6 +50,12 @@ export function Stock({ f, producto }: { f: Formulario<Borrador>; producto?: Fic
           />
         )}
       </SimpleGrid>
+      {b.stock !== null && fuera && fuera.afuera > 0 && (
+        <Text size="sm" c="dimmed">
+          Queda en {formatearCantidad(redondear(b.stock + fuera.afuera), b.unidad)}: lo que hay{' '}
+          <Afuera item={{ ...fuera, contado: b.stock, sistema: 0, movido: 0, unidad: b.unidad }} />.
+        </Text>
+      )}
       <Group gap="lg">
         <Checkbox label="Llevar el stock" {...f.marca('controlaStock')} />
         {b.controlaStock && tiene('vencimientos') && (
