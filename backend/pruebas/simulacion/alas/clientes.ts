@@ -85,7 +85,7 @@ export const CLIENTES: Ala = {
       WHERE (SELECT COALESCE(SUM(importe_centavos), 0) FROM cuenta_movimientos
              WHERE cliente_id = c.id AND activo = 1 AND tipo = 'compra') <> ${usadoEn('cuenta', sql`c.id`)}
          OR (SELECT COALESCE(SUM(-importe_centavos), 0) FROM cuenta_movimientos
-             WHERE cliente_id = c.id AND activo = 1 AND tipo = 'pago')
+             WHERE cliente_id = c.id AND activo = 1 AND cobro_id IS NOT NULL)
             <> (SELECT COALESCE(SUM(importe_centavos), 0) FROM cobros
                 WHERE ref_id = c.id AND tipo = 'fiado' AND activo = 1)`,
     'una deuda es tan vieja como lo más viejo que no se pagó': deudasMalFechadas,
@@ -102,6 +102,7 @@ interface Movimiento {
   fecha: string;
   importe: number;
   venta: number | null;
+  cobro: number | null;
   volvioDe: number | null;
 }
 
@@ -109,12 +110,14 @@ interface Movimiento {
 function deudasMalFechadas(db: Base): unknown[] {
   const movimientos = filas<Movimiento>(
     db,
-    sql`SELECT cliente_id AS cliente, fecha, importe_centavos AS importe, venta_id AS venta, de_venta_id AS volvioDe
+    sql`SELECT cliente_id AS cliente, fecha, importe_centavos AS importe, venta_id AS venta, cobro_id AS cobro,
+               de_venta_id AS volvioDe
         FROM cuenta_movimientos WHERE activo = 1 ORDER BY fecha, id`,
   );
   const dicen = new Map(listarClientes(db, { conDeuda: true }).map((c) => [c.id, c.debeDesde]));
   return [...agruparPor(movimientos, (m) => m.cliente)].flatMap(([cliente, suyos]) => {
-    const cargos = suyos.filter((m) => m.importe > 0).map((m) => ({ ...m }));
+    const cargos = suyos.filter((m) => m.importe > 0 && m.cobro === null).map((m) => ({ ...m }));
+    const pagosDevueltos = suyos.filter((m) => m.importe > 0 && m.cobro !== null);
     const descontar = (importe: number, de: typeof cargos) =>
       de.reduce((queda, cargo) => {
         const parte = Math.min(queda, cargo.importe);
@@ -126,10 +129,7 @@ function deudasMalFechadas(db: Base): unknown[] {
       .map((m) =>
         descontar(-m.importe, m.volvioDe === null ? [] : cargos.filter((c) => c.venta === m.volvioDe)),
       );
-    descontar(
-      sumarPor(pagado, (importe) => importe),
-      cargos,
-    );
+    descontar(sumarPor(pagado, (importe) => importe) - sumarPor(pagosDevueltos, (m) => m.importe), cargos);
     const desde = cargos.find((c) => c.importe > 0)?.fecha;
     return desde === dicen.get(cliente) ? [] : [{ cliente, desde, dice: dicen.get(cliente) }];
   });

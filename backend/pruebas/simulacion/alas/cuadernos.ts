@@ -268,8 +268,9 @@ function sinCerrar(db: Base): unknown[] {
            WHERE cliente_id = c.id AND activo = 1 AND (venta_id IS NULL OR venta_id IN (${suyas}))) AS debe,
           (SELECT TOTAL(saldo_centavos) FROM vales JOIN ventas v ON v.id = venta_id
            WHERE v.cliente_id = c.id AND v.id IN (${suyas})) AS aFavor,
-          (SELECT -TOTAL(importe_centavos) FROM cuenta_movimientos
-           WHERE cliente_id = c.id AND activo = 0 AND importe_centavos < 0) AS deshecho,
+          (SELECT TOTAL(ABS(importe_centavos)) FROM cuenta_movimientos
+           WHERE cliente_id = c.id
+             AND IIF(activo, importe_centavos > 0 AND cobro_id IS NOT NULL, importe_centavos < 0)) AS deshecho,
           (SELECT COUNT(*) FROM ventas v JOIN venta_items i ON i.venta_id = v.id WHERE v.id IN (${suyas})) AS renglones
         FROM clientes c WHERE ${CON_CUADERNO}`,
   )

@@ -34,7 +34,7 @@ export interface Devolvible {
   conCheque?: true;
   /** Of a deposit: how much of it nobody has used. That much can go back; of anything else, all or nothing. */
   disponible?(db: Base, id: number): number;
-  quitar?(db: Base, cobro: CobroHecho, centavos: number): void;
+  quitar?(db: Base, cobro: CobroHecho, centavos: number, usuarioId: number): void;
   reponer?(db: Base, cobro: CobroHecho, centavos: number): void;
 }
 
@@ -107,7 +107,7 @@ export function devolverCobro(
       controlarMostrado(datos.disponibleCentavos, disponible, quedan);
       if (importe > disponible) throw new ErrorUsuario(quedan);
     }
-    pagado.quitar?.(db, cobro, importe);
+    pagado.quitar?.(db, cobro, importe, usuarioId);
     const devolucionId = registrarCobro(
       db,
       {

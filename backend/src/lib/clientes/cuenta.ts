@@ -200,25 +200,31 @@ export const PAGO_A_CUENTA: Devolvible = {
   derecho: editaSegun(modulosDeCobro),
   efecto: 'El cliente vuelve a deberlo.',
   conCheque: true,
-  quitar(db, cobro) {
+  /** The payment stays where it was: the customer may have that month's statement. */
+  quitar(db, cobro, _centavos, usuarioId) {
+    const { id: cobroId, refId: clienteId, importe } = cobro;
     const vecinos = vecinosDeCuenta(db);
-    const movimientoId = suMovimiento(db, cobro);
-    const cambio = sql`SELECT id FROM auditoria WHERE entidad = 'cuenta_pago' AND entidad_id = ${movimientoId}`;
+    const cambio = sql`SELECT id FROM auditoria WHERE entidad = 'cuenta_pago' AND entidad_id IN (
+      SELECT id FROM cuenta_movimientos WHERE ${deSuCobro(cobro)} AND tipo = 'pago')`;
     vecinos.controlarPagoDelReparto(db, dato<number>(db, cambio) ?? 0);
-    vecinos.quitarChequeDeCobro(db, cobro.id);
-    quitarMovimiento(db, movimientoId);
+    vecinos.quitarChequeDeCobro(db, cobroId);
+    anotarMovimiento(db, {
+      clienteId,
+      tipo: 'ajuste',
+      importe,
+      cobroId,
+      detalle: 'Pago devuelto',
+      usuarioId,
+    });
+    controlarQueSeVea(db, clienteId);
   },
   reponer(db, cobro) {
     vecinosDeCuenta(db).reponerChequeDeCobro(db, cobro.id);
-    ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 1 WHERE id = ${suMovimiento(db, cobro)}`);
+    ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = (tipo = 'pago') WHERE ${deSuCobro(cobro)}`);
   },
 };
 
-const suMovimiento = (db: Base, { id, refId }: CobroHecho) =>
-  dato<number>(
-    db,
-    sql`SELECT id FROM cuenta_movimientos WHERE cliente_id = ${refId} AND cobro_id = ${id} AND tipo = 'pago'`,
-  ) ?? 0;
+const deSuCobro = ({ id, refId }: CobroHecho) => sql`cliente_id = ${refId} AND cobro_id = ${id}`;
 
 export const deshacerPagoCliente: Deshacedor = (db, { id, antes }) => {
   const vecinos = vecinosDeCuenta(db);
@@ -242,9 +248,12 @@ export function quitarMovimiento(db: Base, movimientoId: number): void {
     db,
     sql`SELECT cliente_id FROM cuenta_movimientos WHERE id = ${movimientoId} AND importe_centavos < 0`,
   );
-  if (pagadoPor === undefined) return;
-  const { nombre, activo, saldoCentavos } = obtenerCliente(db, pagadoPor);
-  // No list shows what a switched-off customer owes.
+  if (pagadoPor !== undefined) controlarQueSeVea(db, pagadoPor);
+}
+
+/** No list shows what a switched-off customer owes. */
+function controlarQueSeVea(db: Base, clienteId: number): void {
+  const { nombre, activo, saldoCentavos } = obtenerCliente(db, clienteId);
   if (!activo && saldoCentavos > 0) {
     throw new ErrorUsuario(`No se puede deshacer: ${nombre} está dado de baja.`);
   }

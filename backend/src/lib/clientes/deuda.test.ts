@@ -3,12 +3,15 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { cliente } from '#pruebas/clientes.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { vender } from '#pruebas/ventas.ts';
+import { devolverCobro } from '../caja/devueltos.ts';
 import { registrarPagoCliente } from './cuenta.ts';
 import { impagosDeCada } from './deuda.ts';
 
 type Hecho =
   | { compra: number; enPagosDe?: number }
   | { paga: number }
+  /** A payment, by its place among them, is given back. */
+  | { devuelto: number }
   /** So much of what that purchase, by its place among them, took. */
   | { vuelve: number; de: number };
 
@@ -64,6 +67,19 @@ test.each<[string, [dia: number, Hecho][], [dia: number, importe: number][]]>([
     ],
     [[50, 100]],
   ],
+  [
+    'an old debt whose payment was given back',
+    [
+      [1, { compra: 300 }],
+      [20, { compra: 100 }],
+      [25, { paga: 350 }],
+      [40, { devuelto: 1 }],
+    ],
+    [
+      [20, 100],
+      [1, 300],
+    ],
+  ],
 ])('a debt is what nobody paid: %s', (_, hechos, impagos) => {
   enElMomento();
   const db = baseConDueno();
@@ -75,6 +91,8 @@ test.each<[string, [dia: number, Hecho][], [dia: number, importe: number][]]>([
     vi.setSystemTime(dia(cuando));
     if ('paga' in hecho) {
       registrarPagoCliente(db, TODAS, ana, { medio: 'efectivo', importeCentavos: hecho.paga }, AUTOR);
+    } else if ('devuelto' in hecho) {
+      devolverCobro(db, TODAS, hecho.devuelto, { medio: 'efectivo' }, AUTOR);
     } else if ('vuelve' in hecho) {
       const items = [{ varianteId: cal, cantidad: -hecho.vuelve, devuelveItemId: compras[hecho.de] }];
       vender(db, { items, clienteId: ana, reintegro: { medio: 'cuenta' } });

@@ -9,8 +9,8 @@ export interface Impago {
 
 /**
  * What each customer's debt is made of, the newest first. Goods that came back cancel what was charged for them, and
- * payments settle the oldest charges, so the newest are owed. They are looked for from the last one back: an account of
- * many years takes no longer than what is owed.
+ * payments settle the oldest charges, so the newest are owed. A payment that was given back never settled any. They are
+ * looked for from the last one back: an account of many years takes no longer than what is owed.
  */
 export function impagosDeCada(db: Base, ids: readonly number[]): ReadonlyMap<number, Impago[]> {
   return filasDeCada<Impago>(
@@ -22,7 +22,7 @@ export function impagosDeCada(db: Base, ids: readonly number[]): ReadonlyMap<num
           SELECT m.cliente_id, m.id, m.fecha, i.resto, i.resto - ${SIN_LO_QUE_VOLVIO}
           FROM impagos i JOIN cuenta_movimientos m ON m.id = (
             SELECT id FROM cuenta_movimientos INDEXED BY ix_cuenta_cliente
-            WHERE activo = 1 AND cliente_id = i.cliente_id AND importe_centavos > 0
+            WHERE activo = 1 AND cliente_id = i.cliente_id AND importe_centavos > 0 AND cobro_id IS NULL
               AND fecha <= i.fecha AND (fecha < i.fecha OR id < i.id)
             ORDER BY fecha DESC, id DESC LIMIT 1)
           WHERE i.resto > 0)

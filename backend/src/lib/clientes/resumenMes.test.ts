@@ -1,6 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { AUTOR, baseConDueno } from '#pruebas/catalogo.ts';
+import { AUTOR, baseConDueno, TODAS, ultimoCambio } from '#pruebas/catalogo.ts';
 import { cliente, movimiento } from '#pruebas/clientes.ts';
+import { enElMomento } from '#pruebas/momento.ts';
+import { cerrarCaja } from '../caja/caja.ts';
+import { devolverCobro } from '../caja/devueltos.ts';
+import { deshacer } from '../nucleo/auditoria.ts';
+import { registrarPagoCliente } from './cuenta.ts';
+import { obtenerCliente } from './ficha.ts';
 import { marcarResumenEnviado, mesAnterior, resumenesPendientes, resumenMesClientes } from './resumenMes.ts';
 
 /** An instant of the shop, where midnight comes three hours after that of UTC. */
@@ -51,6 +57,33 @@ test('the statements of a month', async () => {
   for (const mes of ['', '2026-13', '2026-2', '2026-02-01']) {
     expect(() => resumenMesClientes(db, mes)).toThrow('Elegí el mes.');
   }
+});
+
+test('a payment that is given back later stays on the statement of its month', async () => {
+  const db = baseConDueno();
+  const ana = cliente(db, 'ANA');
+  movimiento(db, ana, en('2026-01-10T10:00'), 5000);
+  enElMomento(en('2026-01-20T10:00'));
+  registrarPagoCliente(db, TODAS, ana, { medio: 'efectivo', importeCentavos: 3000 }, AUTOR);
+  cerrarCaja(db, { contadoCentavos: 3000 }, AUTOR);
+  const enero = await resumenMesClientes(db, '2026-01');
+
+  vi.setSystemTime(en('2026-02-03T10:00'));
+  devolverCobro(db, TODAS, 1, { medio: 'efectivo' }, AUTOR);
+  const devolucion = ultimoCambio(db);
+  expect(await resumenMesClientes(db, '2026-01')).toEqual(enero);
+  const febrero = [
+    expect.objectContaining({ tipo: 'ajuste', importeCentavos: 3000, detalle: 'Pago devuelto' }),
+  ];
+  expect(await resumenMesClientes(db, '2026-02')).toMatchObject([
+    { saldoAnteriorCentavos: 2000, movimientos: febrero, saldoCierreCentavos: 5000 },
+  ]);
+  expect(obtenerCliente(db, ana).saldoCentavos).toBe(5000);
+
+  deshacer(db, devolucion, AUTOR);
+  expect(await resumenMesClientes(db, '2026-02')).toMatchObject([
+    { saldoAnteriorCentavos: 2000, movimientos: [], saldoCierreCentavos: 2000 },
+  ]);
 });
 
 test('the statements of last month wait until the 10th', async () => {
