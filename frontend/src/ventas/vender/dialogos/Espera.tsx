@@ -8,7 +8,7 @@ import { useConfigVentas } from '@/nucleo/comercio.ts';
 import { Buscador, coincide } from '@/nucleo/componentes/Barra.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
-import { Vacio } from '@/nucleo/componentes/Estados.tsx';
+import { SinHallazgos, Vacio } from '@/nucleo/componentes/Estados.tsx';
 import { Doble, Lista } from '@/nucleo/componentes/Lista.tsx';
 import { cuando } from '@/nucleo/formato.ts';
 import { esBorrador, estaEmpezada } from '../cuentas/borrador.ts';
@@ -99,7 +99,7 @@ export function Retomar({ alCerrar }: Cerrable) {
           alCerrar();
           enOrden(() => retomar(venta), 'entrada');
         }}
-        vacio={<Vacio titulo="No hay ventas en espera" />}
+        vacio={buscado ? <SinHallazgos buscado={buscado} /> : <Vacio titulo="No hay ventas en espera" />}
       />
     </Dialogo>
   );
