@@ -65,7 +65,24 @@ test('no scan is lost: two in a row, while a dialog opens, while the service is 
   await pulsar('F9');
   await registrada(3);
 
-  expect(await vendido(dueno)).toEqual(['6 Pan, 3 Leche, 2 Chicle', '1 Leche, 1 Pan', '1 Pan']);
+  // How many the next customer takes is typed while the sale before still waits for its last scan.
+  const contestarUltimo = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(leche);
+  await pulsar('F9', '3', '*');
+  contestarUltimo();
+  await registrada(4);
+  await escanear(pan);
+  await total('$ 300,00');
+  await pulsar('F9');
+  await registrada(5);
+
+  expect(await vendido(dueno)).toEqual([
+    '6 Pan, 3 Leche, 2 Chicle',
+    '1 Leche, 1 Pan',
+    '1 Pan',
+    '1 Leche',
+    '3 Pan',
+  ]);
 });
 
 test("what is scanned while a paper is made out of the ticket is the next ticket's, and waits there to be charged", async () => {

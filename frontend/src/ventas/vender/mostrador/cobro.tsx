@@ -35,6 +35,8 @@ export const registro = celda<'enviando' | 'comprobando' | null>(null);
 export function cobrar({ justo = false } = {}): void {
   // Another tap of the key, unless something was scanned since: that is the next sale's.
   if (tareas.leer().findLast(({ tipo }) => tipo)?.tipo === 'cobro') return;
+  // What is typed from here on is the next sale's, however long this one takes.
+  multiplo.poner(undefined);
   const { numero } = pregunta.leer();
   const aSuTurno = async () => {
     // If a scan before it needed an answer, the total isn't the one that the cashier had in mind.
@@ -195,8 +197,6 @@ async function enviar(cuerpo: object, autorizacion?: Consentimiento): Promise<De
     cuerpo: puesto.leer() ? cuerpo : undefined,
   };
   cambiar((b) => ({ ...b, envio }));
-  // From here on, what is typed is the next sale's.
-  multiplo.poner(undefined);
   registro.poner('enviando');
   try {
     return await mandar({ ...cuerpo, autorizacion });
