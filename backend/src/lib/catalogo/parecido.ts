@@ -141,10 +141,10 @@ export class Parecidos<Cosa> {
 }
 
 /** 1 kg and 500 g of the same thing are two articles, as are 4 x 40 and 4 x 50. One may say more than the other. */
-function otraMedida(a: Pick<TextoPreparado, 'numeros'>, b: Pick<TextoPreparado, 'numeros'>): boolean {
-  const estan = (unos: readonly string[], otros: readonly string[]) => unos.every((n) => otros.includes(n));
-  return !estan(a.numeros, b.numeros) && !estan(b.numeros, a.numeros);
-}
+const otraMedida = (a: Pick<TextoPreparado, 'numeros'>, b: Pick<TextoPreparado, 'numeros'>) =>
+  !estan(a.numeros, b.numeros) && !estan(b.numeros, a.numeros);
+
+const estan = (unos: readonly string[], otros: readonly string[]) => unos.every((n) => otros.includes(n));
 
 /** The same, or one of them cut short: "choc" and "chocolate". */
 function mismaPalabra(a: string, b: string): boolean {

@@ -1,7 +1,7 @@
 import { enMayuscula, formatearNumero, redondear } from '#shared/formato.ts';
 import { UNIDADES, type Unidad } from '#shared/productos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, ejecutar, fila, filas, Sql, sql } from '../../db/sql.ts';
+import { columna, conjunto, dato, ejecutar, fila, filas, Sql, sql } from '../../db/sql.ts';
 import { decimalDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { DICE_MENOS, dondeEstaAhora, type Salida } from './salidas.ts';
@@ -92,21 +92,27 @@ function moverSabiendo(
   causa: Causa,
   dicho: Corregido | undefined,
 ): { movimientoId: number; stock: number } {
-  const habia = leerStock(db, varianteId);
-  // What comes in comes first: an article's lots end when its stock runs out.
-  if (dicho && delta < 0) explicar(db, dicho, delta, causa.usuarioId);
-  const movimientoId = mover(db, varianteId, delta, causa);
-  if (dicho && delta > 0) explicar(db, dicho, delta, causa.usuarioId);
-  const queda = leerStock(db, varianteId);
-  if (causa.referencia && queda > habia) retomarLotes(db, varianteId, causa.referencia);
-  seguirHasta(db, varianteId, redondear(queda - partida(habia)), causa);
-  return { movimientoId, stock: queda };
+  if (dicho) {
+    // What comes in comes first: an article's lots end when its stock runs out.
+    if (delta < 0) explicar(db, dicho, delta, causa.usuarioId);
+    const { movimientoId } = mover(db, varianteId, delta, causa);
+    if (delta > 0) explicar(db, dicho, delta, causa.usuarioId);
+    return { movimientoId, stock: leerStock(db, varianteId) };
+  }
+  const movido = mover(db, varianteId, delta, causa);
+  if (causa.referencia && delta > 0) retomarLotes(db, varianteId, causa.referencia);
+  seguirHasta(db, varianteId, redondear(delta), causa);
+  return movido;
 }
 
-/** Gives the id of the ledger's line. */
-function mover(db: Base, varianteId: number, delta: number, causa: Causa): number {
+function mover(
+  db: Base,
+  varianteId: number,
+  delta: number,
+  causa: Causa,
+): { movimientoId: number; stock: number } {
   const stock = redondear(partida(leerStock(db, varianteId)) + delta);
-  return anotar(db, varianteId, redondear(delta), stock, causa);
+  return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa), stock };
 }
 
 /** What comes back as it went never ran out: the lots that ended with it go on. */
@@ -325,7 +331,7 @@ export function explicar(
   const causa: Causa = { tipo, motivo: yaEstaba, usuarioId, referencia, ocurrio: instante };
   const faltaba = tipo === 'inicial' ? 0 : redondear(Math.max(0, -neto) - Math.max(0, delta - neto));
   const sobraba = redondear(-delta - faltaba);
-  if (faltaba !== 0) anotarPerdida(db, mover(db, varianteId, faltaba, causa), referencia);
+  if (faltaba !== 0) anotarPerdida(db, mover(db, varianteId, faltaba, causa).movimientoId, referencia);
   if (sobraba !== 0) mover(db, varianteId, sobraba, causa);
 }
 
@@ -340,9 +346,12 @@ export function desdecir(
 ): boolean {
   const dichos = leerDichos(db, sql`d.referencia = ${referencia} AND d.tipo <> 'inicial'`);
   ejecutar(db, sql`DELETE FROM dichos WHERE id IN ${conjunto(dichos.map((d) => d.id))}`);
+  const dichosLuego = new Set(
+    columna<number>(db, sql`SELECT variante_id FROM dichos WHERE id > ${dichos[0]?.id ?? null}`),
+  );
   for (const { id, varianteId, neto, tipo, instante } of dichos) {
     if (neto === 0) continue;
-    const despues = dichoDespues(db, varianteId, instante, id);
+    const despues = dichosLuego.has(varianteId) ? dichoDespues(db, varianteId, instante, id) : undefined;
     moverSabiendo(db, varianteId, -neto, { ...porque, tipo, referencia }, despues);
   }
   activarPerdidas(db, sql`referencia = ${referencia}`, false);

@@ -8,7 +8,7 @@ import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, filas, sql, transaccion } from '../../../db/sql.ts';
 import { conArticulo } from '../../catalogo/catalogos.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
-import { crearProducto } from '../../catalogo/productos/guardar.ts';
+import { altaDeProducto } from '../../catalogo/productos/guardar.ts';
 import { retirarSinUso } from '../../catalogo/productos/historia.ts';
 import { redondeoDelComercio } from '../../catalogo/redondeo.ts';
 import { claveVariante } from '../../catalogo/variantes.ts';
@@ -282,18 +282,21 @@ function crearGrupo(
   if (destino === 'sin_precio') throw new ErrorUsuario('No tiene precio en la lista.');
   if (destino === 'se_parece')
     throw new ErrorUsuario(`¿Será ${grupo.parecido}? Unilo en la lista, o marcalo y crealo.`);
-  const producto =
+  const productoId =
     destino === 'se_crea'
-      ? crearProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones, false)
+      ? altaDeProducto(db, { ...comunes, ...comoProducto(grupo) }, autorId, funciones)
       : undefined;
+  const nuevas = filas<{ id: number; talle: string | null; color: string | null }>(
+    db,
+    sql`SELECT id, talle, color FROM variantes WHERE producto_id = ${productoId ?? null}`,
+  );
   for (const { itemId, talle, color, existenteId, sinTalle } of grupo.variantes) {
     const clave = claveVariante(limpiarTalle(talle), limpiarColor(color));
-    const varianteId =
-      producto?.variantes.find((v) => claveVariante(v.talle, v.color) === clave)?.id ?? existenteId;
+    const varianteId = nuevas.find((v) => claveVariante(v.talle, v.color) === clave)?.id ?? existenteId;
     if (varianteId === null) throw new Error(`El renglón ${itemId} se quedó sin variante`);
     unir(db, itemDe(db, itemId), { varianteId, sinTalle, multiplicador: grupo.multiplicador });
   }
-  return producto?.id;
+  return productoId;
 }
 
 function comoProducto({
