@@ -256,6 +256,27 @@ test('what a supplier brings for the first time is loaded from its row, and come
   ]);
 });
 
+test('an invoice that tells what a kilo costs leaves the cost of a piece to whoever buys it', async () => {
+  const comercio = await comercioConPantallas('supermercado');
+  const { dueno } = comercio;
+  await proveedor(dueno, 'Sur');
+  await articulo(dueno, 'Queso', { unidad: 'kg' });
+  await articulo(dueno, 'Salamín');
+  const { pagina, pulsar } = await puestoDe(comercio, dueno, '/compras/archivo');
+  await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
+  await subir(pagina, [
+    ['Detalle', 'Cant', 'Precio x 100 g'],
+    ['QUESO', 2.5, 600],
+    ['SALAMIN', 5, 2000],
+  ]);
+  await dice(fila(pagina, /QUESO/)).toContain('$ 6.000,00');
+  await dice(fila(pagina, /SALAMIN/)).toMatch(/Falta\s+El precio es del kilo/);
+  await pulsar('F9');
+  await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
+  const costos = ['Queso', 'Salamín'].map((de) => pagina.getByLabel(`Costo de ${de}`).inputValue());
+  expect(await Promise.all(costos)).toEqual(['6.000', '']);
+});
+
 test('on a small screen the keys answer every question of a sheet, and keep its rows in sight', async () => {
   const comercio = await comercioConPantallas('ferreteria');
   const { pagina, pulsar } = await puestoDe(comercio, comercio.dueno, '/productos/importar', {

@@ -69,6 +69,7 @@ export const CAMPOS_COMPRA_IMPORTADA = {
   vencimiento: 'Vencimiento',
   cantidad: 'Cantidad',
   costo: 'Precio unitario',
+  moneda: 'Moneda',
   subtotal: 'Importe del renglón',
   descuento: 'Descuento (%)',
   sugerido: 'Precio sugerido al público',

@@ -160,7 +160,8 @@ function Revisar({ archivo }: { archivo: ArchivoDeCompra }) {
                   <Tecla leida>Enter</Tecla> une o corrige · <Tecla leida>Delete</Tecla> separa
                 </span>
                 <span>
-                  Los renglones suman <b>{formatearDinero(totalComprado(renglones))}</b>
+                  Los renglones suman{' '}
+                  <b>{formatearDinero(totalComprado(renglones.filter((r) => r.costoUnitario !== null)))}</b>
                   {leido.lectura?.totalCentavos != null &&
                     ` · El comprobante dice ${formatearDinero(leido.lectura.totalCentavos)}`}
                 </span>
@@ -238,6 +239,7 @@ const columnas = (tuyo: string): Columna<Revisado>[] => [
 
 function Costo({ renglon }: { renglon: Revisado }) {
   const { articulo, costoUnitario } = renglon;
+  if (costoUnitario === null) return <Doble detalle="El precio es del kilo">Falta</Doble>;
   const actual = articulo?.costoCentavos ?? 0;
   const dudoso = esDudoso(renglon);
   const era = (

@@ -17,27 +17,31 @@ export interface Revisado extends Omit<RenglonResuelto, 'articulo'> {
   faltaTalle: boolean;
   /** In the shop's own units. */
   unidades: number;
-  costoUnitario: number;
+  /** null: the supplier tells what a kilo costs, and nobody how many of them make one. */
+  costoUnitario: number | null;
 }
 
 export function revisados({ leido, aMano }: ArchivoDeCompra): Revisado[] {
   return leido.renglones.map((renglon) => {
     const dicho = aMano[renglon.fila];
     const multiplicador = dicho?.multiplicador ?? renglon.multiplicador;
+    const articulo: Revisado['articulo'] =
+      dicho === undefined ? renglon.articulo : dicho && { ...dicho.articulo, como: 'a_mano' };
+    const esDeOtraCosa = renglon.porKilo && multiplicador === 1 && articulo && articulo.unidad !== 'kg';
     return {
       ...renglon,
       faltaTalle: dicho === undefined && renglon.entero !== undefined,
-      articulo: dicho === undefined ? renglon.articulo : dicho && { ...dicho.articulo, como: 'a_mano' },
+      articulo,
       multiplicador,
       unidades: redondear(renglon.cantidad * multiplicador),
-      costoUnitario: Math.round(renglon.costoCentavos / multiplicador),
+      costoUnitario: esDeOtraCosa ? null : Math.round(renglon.costoCentavos / multiplicador),
     };
   });
 }
 
 /** Goods that came free say nothing of a cost. */
 export const esDudoso = ({ articulo, costoUnitario }: Revisado) =>
-  costoUnitario > 0 && esCostoDudoso(articulo?.costoCentavos ?? 0, costoUnitario);
+  !!costoUnitario && esCostoDudoso(articulo?.costoCentavos ?? 0, costoUnitario);
 
 /** The purchase that the tied rows make, and what saving it will teach about the supplier. */
 export function comoCompra(archivo: ArchivoDeCompra): CompraInicial {

@@ -158,7 +158,7 @@ export function SinRenglones({ leido }: { leido: Leido }) {
       texto={
         leido.lectura
           ? 'Revisá que la foto se lea bien, o cargalo a mano.'
-          : 'Elegí arriba qué hay en cada columna de la planilla.'
+          : (leido.omitidas[0]?.motivo ?? 'Elegí arriba qué hay en cada columna de la planilla.')
       }
     />
   );

@@ -15,13 +15,14 @@ import {
   conMedida,
   diceNada,
   ES_TOTAL,
+  enDolares,
   esSubtotal,
   esTotal,
   quizasTotal,
   textoDeCelda,
 } from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
-import { TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
+import { MONEDA, TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
 import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
 /** What a row of a sheet of products says. Money is in centavos. */
@@ -47,7 +48,8 @@ export interface DatosFila {
 }
 
 /** A measure in a column of its own is part of the name. */
-export type CampoProducto = Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal'> | 'barras' | 'medida';
+export type CampoProducto =
+  Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal'> | 'barras' | 'medida' | 'moneda';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
@@ -58,6 +60,7 @@ export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['precio', ['precio', 'pvp', 'pvp ', 'venta', 'p venta', 'pventa', 'p vta', 'pvta', 'lista ', 'p lista '], 'Precio de venta'],
   ['costo', ['costo', 'precio costo', 'p costo', 'pcosto', 'ultimo costo', 'ult costo', 'compra', 'precio compra', 'p compra',
     'pcompra', 'neto', '=neto', 'precio neto', '=precio neto', '=precio lista', '=lista', '=p lista'], 'Precio de compra'],
+  ['moneda', MONEDA, 'Moneda'],
   ['stock', ['stock', 'stk', 'cant', 'exist', 'unidades'], 'Stock'],
   ['minimo', ['minimo', 'stock minimo', 'existencia minima', 'min', 'punto pedido'], 'Stock mínimo'],
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
@@ -114,14 +117,11 @@ export function leerFilaDatos(
 ): FilaLeida {
   const leida: FilaLeida = { datos: {} };
   const { datos } = leida;
-  let medida: Celda = null;
+  const celdaDe = (buscado: CampoProducto) =>
+    celdas[columnas.find(([campo]) => campo === buscado)?.[1] ?? -1];
   for (const [campo, indice] of columnas) {
     const celda = celdas[indice] ?? null;
     if (celdaVacia(celda)) continue;
-    if (campo === 'medida') {
-      medida = celda;
-      continue;
-    }
     const cifra = esCifra(campo) ? cifras.leer(indice, celda) : Number.NaN;
     const aviso = leerCelda(datos, campo, celda, cifra, ofrecidos);
     if (aviso) (leida.avisos ??= []).push(aviso);
@@ -130,6 +130,12 @@ export function leerFilaDatos(
     datos.quizasTotal ||= quizasTotal(comoSeLlama);
     if (esTotal(comoSeLlama)) leida.error = ES_TOTAL;
   }
+  for (const campo of enDolares(celdaDe('moneda')) ? (['precio', 'costo'] as const) : []) {
+    if (datos[campo] === undefined) continue;
+    delete datos[campo];
+    (leida.avisos ??= []).push(`El ${campo} está en dólares.`);
+  }
+  const medida = celdaDe('medida');
   if (datos.nombre) datos.nombre = conMedida(datos.nombre, medida).slice(0, 120);
   // Under that title some write how it is sold.
   if (ofrecidos.some(([campo]) => campo === 'unidad')) datos.unidad ??= leerUnidad(textoDeCelda(medida, 40));
@@ -144,12 +150,15 @@ const nombreDe = (campo: CampoProducto, ofrecidos: Ofrecidos<CampoProducto>) =>
 /** Into `datos`; gives what is wrong with it, if anything. */
 function leerCelda(
   datos: DatosFila,
-  campo: Exclude<CampoProducto, 'medida'>,
+  campo: CampoProducto,
   celda: Celda,
   cifra: number,
   ofrecidos: Ofrecidos<CampoProducto>,
 ): string | undefined {
   switch (campo) {
+    case 'medida':
+    case 'moneda':
+      return undefined;
     case 'nombre':
       datos.nombre = textoDeCelda(celda, 120);
       return undefined;

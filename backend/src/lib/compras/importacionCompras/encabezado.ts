@@ -1,5 +1,5 @@
 import type { CampoCompraImportada } from '#shared/compras.ts';
-import { type Sinonimos, TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
+import { MONEDA, type Sinonimos, TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
 
 /** For some suppliers it heads the description, for others their code: the other titles tell. */
 const ARTICULO = ['=articulo', '=articulos', '=art', '=art n', '=art nro', '=item'];
@@ -15,6 +15,7 @@ export const SINONIMOS: Sinonimos<CampoCompraImportada> = [
   ['vencimiento', ['vencimiento', 'vto', 'vto lote', 'venc', 'fecha vto', 'fecha venc']],
   ['cantidad', ['cant', 'unidades', 'uds', 'bultos', 'total unid']],
   ['costo', ['precio', 'unitario', 'costo', 'p unit', 'neto unitario', 'importe unitario', 'lista', 'p lista']],
+  ['moneda', MONEDA],
   ['subtotal', ['importe', 'subtotal', 'total', 'neto']],
   ['descuento', ['desc', 'bonif', 'dto', 'dto ', 'dto1', 'dto2', 'dto3', '% desc', '% bonif', '% dto']],
   ['sugerido', ['sugerido', 'precio sugerido', 'p sugerido', 'pvp', 'pvp ', 'psvp', 'publico', 'precio publico',

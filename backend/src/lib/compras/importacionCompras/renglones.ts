@@ -10,6 +10,7 @@ import {
   codigoDeCelda,
   conMedida,
   diceNada,
+  enDolares,
   esSubtotal,
   esTotal,
   textoDeCelda,
@@ -92,6 +93,7 @@ export function* leerRenglones(
       fila: i + 1,
       celda,
       cifra,
+      porKilo: cifras.porKilo.size > 0,
       descuentos: deDescuento.map((indice) => hoja.filas[i]?.[indice] ?? null),
     };
   }
@@ -99,12 +101,11 @@ export function* leerRenglones(
   // Of a purchase's amounts nothing comes off.
   const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
   const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
-  const porKilo = cifras.porKilo.size > 0;
   const leidos: Leidos = { renglones: [], omitidas: [] };
   for (const [fila, celdas] of filasConDatos(hoja)) {
     const leido = !esSubtotal(celdas) && leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);
     if (typeof leido === 'string') leidos.omitidas.push({ fila, motivo: leido });
-    else if (leido) leidos.renglones.push(porKilo ? { ...leido, porKilo } : leido);
+    else if (leido) leidos.renglones.push(leido);
     yield;
   }
   return { ...leidos, dudas: cifras.dudas, restarDescuento: resta };
@@ -114,6 +115,8 @@ interface EnFila {
   fila: number;
   celda(campo: CampoCompraImportada): Celda;
   cifra(campo: CampoCompraImportada): number;
+  /** Its prices are of a kilo. */
+  porKilo: boolean;
   /** Each comes off what the ones before it left. */
   descuentos: readonly Celda[];
 }
@@ -170,7 +173,7 @@ function leerRenglon(
   sumarIva: boolean,
   restarDescuento: boolean,
 ): RenglonLeido | string | undefined {
-  const { fila, celda, cifra, descuentos } = enFila;
+  const { fila, celda, cifra, porKilo, descuentos } = enFila;
   const codigoBarras = limpiarCodigoProveedor(codigoDeCelda(celda('codigoBarras')));
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
@@ -189,18 +192,23 @@ function leerRenglon(
     return codigo ? `${descripcion}: no tiene cantidad.` : undefined;
   }
 
+  if (enDolares(celda('moneda'))) return `${descripcion}: está en dólares. Pasalo a pesos en la planilla.`;
   const raro = descuentos.find((descuento) => Number.isNaN(quedaTras(descuento)));
-  const pesos = precioDe(escrito, restarDescuento && raro === undefined);
-  const conIva = sumarIva ? pesos * 1.21 : pesos;
-  const costoCentavos = precioPosible(conIva);
+  const iva = sumarIva ? 1.21 : 1;
+  const dicho = precioDe(escrito, restarDescuento && raro === undefined);
+  const sePuedeControlar = escrito.cantidad > 0 && !Number.isNaN(escrito.importe);
+  const noDa = sePuedeControlar && !da(escrito, dicho) && !da(escrito, dicho * iva);
+  // So many pieces don't come to as many kilos: what they did come to tells what each cost.
+  const deLaPieza = porKilo && !lista && noDa;
+  const pesos = deLaPieza ? escrito.importe / escrito.cantidad : dicho;
+  const costoCentavos = precioPosible(pesos * iva);
   if (costoCentavos === undefined) return `${descripcion}: no tiene precio.`;
 
   const vencimiento = fechaDeCelda(celda('vencimiento'));
   const sugeridoCentavos = precioPosible(cifra('sugerido'));
-  const sePuedeControlar = escrito.cantidad > 0 && !Number.isNaN(escrito.importe);
   const avisos = [
     restarDescuento && raro !== undefined && `No entendemos el descuento ${citar(raro)}: va sin él.`,
-    sePuedeControlar && !da(escrito, pesos) && !da(escrito, conIva) && decirQueNoDa(escrito, pesos),
+    noDa && !deLaPieza && decirQueNoDa(escrito, pesos),
   ].filter(Boolean);
   return {
     fila,
@@ -212,6 +220,7 @@ function leerRenglon(
     cantidad: redondear(cantidad),
     costoCentavos,
     ...(sugeridoCentavos && { sugeridoCentavos }),
+    ...(porKilo && !deLaPieza && { porKilo }),
     ...(avisos.length > 0 && { aviso: avisos.join(' ') }),
   };
 }

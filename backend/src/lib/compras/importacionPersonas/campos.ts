@@ -5,8 +5,17 @@ import type { Base } from '../../../db/conexion.ts';
 import { type Celda, crearXlsx, type Fila } from '../../archivos/planilla/index.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import type { Usuario } from '../../nucleo/usuarios.ts';
-import { celdaVacia, citar, diceNada, ES_TOTAL, esTotal, textoDeCelda } from '../planillas/celdas.ts';
+import {
+  celdaVacia,
+  citar,
+  diceNada,
+  ES_TOTAL,
+  enDolares,
+  esTotal,
+  textoDeCelda,
+} from '../planillas/celdas.ts';
 import type { Cifras } from '../planillas/cifras.ts';
+import { MONEDA } from '../planillas/columnas.ts';
 import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
 /** The columns of a sheet of customers or of suppliers. */
@@ -28,7 +37,7 @@ export interface DatosPersona {
 }
 
 /** A surname in a column of its own is part of the name. */
-export type CampoPersona = keyof DatosPersona | 'apellido';
+export type CampoPersona = keyof DatosPersona | 'apellido' | 'moneda';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 const SINONIMOS_CODIGO = ['codigo', 'cod', 'id', 'legajo', 'cod cliente', 'nro cliente', 'numero cliente', 'n cliente',
@@ -47,6 +56,7 @@ export const CAMPOS: Readonly<Record<TipoPersonas, Ofrecidos<CampoPersona>>> = {
     ['direccion', ['direccion', 'domicilio', 'calle', 'dir'], 'Dirección'],
     ['saldo', ['saldo', 'debe', '=debe', 'deuda', '=deuda', 'adeuda', '=adeuda', 'importe adeudado', 'lo que debe', 'cuenta', '=cuenta', 'fiado', '=fiado',
       '=haber', '=deudor', '=acreedor'], 'Lo que debe'],
+    ['moneda', MONEDA, 'Moneda'],
     ['notas', SINONIMOS_NOTAS, 'Notas'],
   ],
   proveedores: [
@@ -119,14 +129,20 @@ export function leerDatos(
   const d: DatosPersona = {};
   const avisos: string[] = [];
   let apellido = '';
+  let moneda: Celda = null;
   for (const [campo, indice] of columnas) {
     const celda = celdaDe(campo, indice);
     if (celdaVacia(celda)) continue;
     let aviso: string | undefined;
     if (campo === 'apellido') apellido = textoDeCelda(celda, 80);
+    else if (campo === 'moneda') moneda = celda;
     else if (campo === 'saldo') aviso = leerSaldo(d, celda, cifras.leer(indice, celda));
     else aviso = leerCelda(d, tipo, campo, celda);
     if (aviso) avisos.push(aviso);
+  }
+  if (d.saldo && enDolares(moneda)) {
+    delete d.saldo;
+    avisos.push('Lo que debe está en dólares.');
   }
   if (apellido) {
     const partes = [d.nombre ?? '', apellido].filter((parte) => !diceNada(parte));

@@ -366,6 +366,19 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['2 nuevo: precio $ 24.500,00', '3 igual:  | El precio es por peso, y no se vende por kilo.'],
     entra: ['Salamín|||1|5||', 'Salame|||24500|0||'],
   },
+  'amounts of which another column says that some are in dollars': {
+    rubro: 'ferreteria',
+    archivo: xlsx([
+      ['Artículo', 'Costo', 'P. Venta', 'Moneda'],
+      ['Taladro', 85, 120, 'U$S'],
+      ['Mecha', 900, 1500, '$'],
+    ]),
+    dice: [
+      '2 nuevo: sin precio: completalo después | El precio está en dólares. El costo está en dólares.',
+      '3 nuevo: precio $ 1.500,00; costo $ 900,00',
+    ],
+    entra: ['Taladro|||0|0||', 'Mecha|||1500|0||'],
+  },
   'articles that only a column of measures tells apart, where another one is sold by the metre': {
     rubro: 'ferreteria',
     archivo: csv(
@@ -807,6 +820,43 @@ test('a price list tells by its net prices whether its discounts come off', asyn
     [9000, undefined],
     [6840, undefined],
     [500, undefined],
+  ]);
+});
+
+test("a supplier's prices in dollars are none until somebody says that they are in pesos", async () => {
+  const db = comercio('ferreteria');
+  const [nombre, bytes] = xlsx([
+    ['Descripción', 'Costo', 'Moneda'],
+    ['Taladro', 85, 'USD'],
+    ['Mecha', 900, 'ARS'],
+  ]);
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const leida = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
+  const mapeo = { ...mapeoDe(leida), 2: null };
+  const enPesos = deCorrido(reanalizarPlanillaCompra(db, { id: leida.id, mapeo }));
+  expect([leida, enPesos].map((l) => l.renglones.map((r) => r.descripcion))).toEqual([
+    ['Mecha'],
+    ['Taladro', 'Mecha'],
+  ]);
+  expect(leida.omitidas).toEqual([
+    { fila: 2, motivo: 'Taladro: está en dólares. Pasalo a pesos en la planilla.' },
+  ]);
+});
+
+test('an invoice with prices of 100 g tells what a kilo cost, or a piece by what they came to', async () => {
+  const db = comercio('supermercado');
+  const [nombre, bytes] = xlsx([
+    ['Detalle', 'Cant', 'Precio x 100 g', 'Importe'],
+    ['Queso', 2.5, 600, 15_000],
+    ['Salamín', 5, 2000, 25_000],
+    ['Jamón', 3, 900, null],
+  ]);
+  const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
+  const { renglones } = await analizarPlanillaCompra(db, await bytes, nombre, sur);
+  expect(renglones.map((r) => [r.costoCentavos / 100, r.porKilo, r.aviso])).toEqual([
+    [6000, true, undefined],
+    [5000, undefined, undefined],
+    [9000, true, undefined],
   ]);
 });
 

@@ -25,6 +25,9 @@ export interface Encabezado<Campo extends string> {
 /** For codes that don't prove it by themselves. */
 export const TITULOS_DE_BARRAS = ['codigo barra', 'cod barra', 'codbar', 'barra', 'ean', 'ean13'];
 
+/** Beside amounts that may be in dollars. */
+export const MONEDA = ['moneda', 'mon', 'divisa'];
+
 /** "Cód. de barras" is "cod barras", and "P.V.P." is "pvp". The percent sign tells "Desc %" from "Desc.". */
 export function limpiarEncabezado(celda: unknown): string {
   const conSiglas = normalizarBusqueda(celda).replace(/\b([a-z])\. ?(?=[a-z](\.|\s|$))/g, '$1');
