@@ -108,6 +108,29 @@ test('a wash that is subscribed costs nothing, whichever button lets the car in'
   }
 });
 
+test('whoever is named is the customer of that name, also where Enter comes before the answer', async () => {
+  const comercio = await comercioConPantallas('bicicleteria');
+  const { dueno } = comercio;
+  await dueno.post('/clientes', { nombre: 'Marta Ríos', telefono: '11 4501 2246' });
+  const { pagina, teclear, pulsar } = await puestoDe(comercio, dueno, '/presupuestos');
+  const [cliente, celular] = [
+    pagina.getByRole('combobox', { name: 'Cliente' }),
+    pagina.getByLabel('Celular'),
+  ];
+  await pagina.getByText('No hay presupuestos').waitFor();
+  await demorarTodo(pagina, 2 * DEMORA_MS);
+  await pulsar('F2');
+  for (const [escrito, nombre, telefono] of [
+    ['marta rios', 'MARTA RÍOS', '11 4501 2246'],
+    ['marta roldan', 'marta roldan', '11'],
+  ] as const) {
+    await cliente.selectText();
+    await teclear(`${escrito}\n11`);
+    await expect.poll(() => cliente.inputValue()).toBe(nombre);
+    await expect.poll(() => celular.inputValue()).toBe(telefono);
+  }
+});
+
 test('the quick keys are kept with those that sell most', async () => {
   const comercio = await comercioConPantallas('kiosco');
   const { dueno } = comercio;

@@ -9,6 +9,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { retener } from '@/nucleo/teclado/adelantadas.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 
 /** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
@@ -73,12 +74,18 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
 
   /** Their telephone locks before the focus moves on. Enter sends no prices that came with them unseen. */
   function reconocerPorSuNombre(evento: KeyboardEvent): void {
-    const { key, ctrlKey, currentTarget } = evento;
+    const { key, ctrlKey, currentTarget, nativeEvent } = evento;
     const sigue = key === 'Tab' || (key === 'Enter' && !currentTarget.getAttribute('aria-activedescendant'));
-    const suyo = sigue && q ? elNombrado(posibles) : undefined;
-    if (!suyo) return;
-    if (key === 'Enter' && !ctrlKey) evento.preventDefault();
-    flushSync(() => elegir(suyo));
+    if (!sigue || !q) return;
+    const suyo = elNombrado(posibles);
+    if (suyo) {
+      if (key === 'Enter' && !ctrlKey) evento.preventDefault();
+      flushSync(() => elegir(suyo));
+    } else if (key === 'Enter' && (primeros.isPending || primeros.isPlaceholderData)) {
+      // Held, and pressed again once the service has told who is called so.
+      leerAntesDeMandar(primeros.refetch({ cancelRefetch: false }), { trae: true });
+      retener(nativeEvent);
+    }
   }
 
   function reconocerAlClic(campo: HTMLInputElement): void {
