@@ -23,7 +23,11 @@ export const encargos: Pasos<'encargo'> = {
         que: `el encargo de ${cliente}`,
         de: encargo,
         poner: (b) => conAnticipo(b, anticipoDeEncargo(encargo)),
-        articulo: productoId ? { productoId, pedido } : undefined,
+        // It may have gone into a work order, or have been quoted.
+        articulo: ({ renglones }) =>
+          productoId && !renglones.some((r) => r.productoId === productoId && r.origen && !r.porVolver)
+            ? { productoId, pedido }
+            : undefined,
       };
     },
     async alDia(refId) {

@@ -103,8 +103,8 @@ export interface Traido {
   /** Its customer becomes the sale's, unless that has one. */
   de: { cliente: string | null; clienteId?: number | null; telefono?: string | null };
   poner(b: Borrador): Borrador;
-  /** To be entered afterwards, as any other is. */
-  articulo?: ArticuloTraido;
+  /** To be entered afterwards, as any other is, unless the sale has it already. */
+  articulo?(b: Borrador): ArticuloTraido | undefined;
 }
 
 interface Entrega {

@@ -41,7 +41,7 @@ export async function ponerPapel(papel: Traido): Promise<ArticuloTraido | undefi
   await ponerA(papel.de);
   cambiar(papel.poner);
   await ponerPrecios();
-  return papel.articulo;
+  return papel.articulo?.(borrador.leer());
 }
 
 export const SIN_CAMBIOS = new ErrorSinConexion(
