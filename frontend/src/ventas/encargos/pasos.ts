@@ -23,9 +23,9 @@ export const encargos: Pasos<'encargo'> = {
         que: `el encargo de ${cliente}`,
         de: encargo,
         poner: (b) => conAnticipo(b, anticipoDeEncargo(encargo)),
-        // It may have gone into a work order, or have been quoted.
+        // A part that went into a work order is charged with that.
         articulo: ({ renglones }) =>
-          productoId && !renglones.some((r) => r.productoId === productoId && r.origen && !r.porVolver)
+          productoId && !renglones.some((r) => r.productoId === productoId && r.origen?.tipo === 'orden')
             ? { productoId, pedido }
             : undefined,
       };
