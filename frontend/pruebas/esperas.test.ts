@@ -264,7 +264,7 @@ test('whoever leaves a form waits for nothing that was asked for there', async (
   await ventana.getByLabel('Artículos').waitFor();
   await teclear('pinza\n2\n');
   await pulsar('Control+Enter');
-  await pagina.getByText('Presupuesto N.º 1').waitFor();
+  await pagina.getByRole('dialog', { name: 'Presupuesto N.º 1' }).waitFor();
   contestar();
   expect((await dueno.get('/presupuestos/1')).cuerpo.items).toMatchObject([{ nombre: 'Pinza', cantidad: 2 }]);
 });
