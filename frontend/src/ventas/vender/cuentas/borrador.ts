@@ -222,11 +222,13 @@ export function conCliente(b: Borrador, cliente: Comprador | undefined): Borrado
   return Object.assign(deOtro, ...EN_LA_VENTA.map((regla) => regla.conCliente?.(b, cliente)));
 }
 
-/** Each one counts once. Those that would be lost are used up before those that keep. */
+/** Each one counts once. Those that would be lost are used up before those that keep, but for an insurer's own share. */
 export function conAnticipo(b: Borrador, nuevo: Anticipo): Borrador {
   const cual = (a: Anticipo) => `${a.medio} ${a.codigo ?? a.refId}`;
   const otros = b.anticipos.filter((a) => cual(a) !== cual(nuevo));
-  return { ...b, anticipos: reglaDelAnticipo(nuevo).seCierra ? [nuevo, ...otros] : [...otros, nuevo] };
+  const trasElSeguro = otros.findLastIndex((a) => a.medio === 'cuenta') + 1;
+  const lugar = reglaDelAnticipo(nuevo).seCierra ? trasElSeguro : otros.length;
+  return { ...b, anticipos: otros.toSpliced(lugar, 0, nuevo) };
 }
 
 export function conPapel(b: Borrador, { renglones, anticipos = [], campos }: DelPapel): Borrador {

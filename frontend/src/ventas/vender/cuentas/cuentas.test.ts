@@ -188,6 +188,23 @@ test('what a payment took off is not given back, nor shown as if it were', async
   expect((await dueno.get('/ventas/hoy')).cuerpo.totalCentavos).toBe(0);
 });
 
+test('a deposit pays what the insurer leaves to pay, and the rest of it goes back', () => {
+  const arreglo = { productoId: 1, varianteId: 1, nombre: '', unidad: 'u', cantidad: 1 } as const;
+  const deOrden = con([{ ...arreglo, listaCentavos: 450, origen: { tipo: 'orden', itemId: 1 } }], {
+    ordenId: 1,
+    anticipos: [{ medio: 'cuenta', refId: 2, nombre: 'La Segura', saldoCentavos: 350 }],
+  });
+  const venta = conAnticipo(deOrden, {
+    medio: 'sena_encargo',
+    refId: 3,
+    nombre: 'Óptica',
+    saldoCentavos: 150,
+  });
+  const sumas = sumasDe(venta, { medios: [], cuotas: [], promociones: [] });
+  expect(sumas.anticipos.map((a) => a.importeCentavos)).toEqual([350, 100]);
+  expect(senaQueSobra(venta, sumas)).toBe(50);
+});
+
 test.each([
   { recargo: 0, entregado: null, cubre: 100_000, cobrado: 100_000, vuelto: 0 },
   { recargo: -10, entregado: 100_000, cubre: 100_000, cobrado: 90_000, vuelto: 10_000 },
