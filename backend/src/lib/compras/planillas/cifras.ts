@@ -30,28 +30,34 @@ export function* leerCifras(
   columnas: readonly { indice: number; deDinero: boolean }[],
   elegidos: unknown,
 ): Trabajo<Cifras> {
-  const indicios = columnas.map(({ indice }) => ({ indice, suyo: new Indicio() }));
+  const escritas = columnas.map((columna) => ({ ...columna, formas: new Map<string, string>() }));
   for (let i = filaEncabezado + 1; i < filas.length; i++) {
-    for (const { indice, suyo } of indicios) {
+    for (const { indice, formas } of escritas) {
       const celda = filas[i]?.[indice];
-      if (typeof celda === 'string') suyo.mirar(celda);
+      const cifra = typeof celda === 'string' ? limpiar(celda) : '';
+      const forma = cifra.replace(/[1-9]/g, '9');
+      if (/^-?\d*[.,][\d.,]*$/.test(cifra) && !formas.has(forma)) formas.set(forma, cifra);
     }
     yield;
   }
 
-  const [suyo = ',', otro] = new Set(indicios.flatMap((indicio) => indicio.suyo.decidido ?? []));
+  const leidas = escritas.map((columna) => ({
+    ...columna,
+    decidido: decimalSegun([...columna.formas.keys()]),
+  }));
+  const [suyo = ',', otro] = new Set(leidas.flatMap(({ decidido }) => decidido ?? []));
   const deLaHoja = otro ? ',' : suyo;
   const decimales = new Map<number, Decimal>();
   const dudas: Duda[] = [];
-  columnas.forEach(({ indice, deDinero }, i) => {
-    const { decidido, ejemplo } = indicios[i]?.suyo ?? new Indicio();
+  for (const { indice, deDinero, formas, decidido } of leidas) {
+    const ejemplo = [...formas.values()].find((cifra) => AMBIGUA.test(cifra));
     const elegido = campos(elegidos)[indice];
     // No price has thousandths; a kilo has, and is written as the other columns are.
     const habitual = deDinero ? (ejemplo?.includes(',') ? '.' : ',') : deLaHoja;
     const decimal = decidido ?? (elegido === ',' || elegido === '.' ? elegido : habitual);
     decimales.set(indice, decimal);
     if (!decidido && ejemplo) dudas.push({ indice, ejemplo, decimal });
-  });
+  }
   const sonDe100 = columnas.filter((c) => c.deDinero && ES_DE_100_GRAMOS.test(titulos[c.indice] ?? ''));
   const porKilo = new Set(sonDe100.map((c) => c.indice));
   const veces = (indice: number) => (porKilo.has(indice) ? 10 : 1);
@@ -80,49 +86,25 @@ function leerCifra(celda: Celda, decimal: Decimal): number {
   return Number(cifra.replace(/[.,]/, esDecimal ? '.' : ''));
 }
 
-/** What the texts of one column say about its decimals. */
-class Indicio {
-  private readonly seguros = new Set<Decimal>();
-  /** How many decimals stand after each sign, where that is certain: "2", and "0" too where they may end in zero. */
-  private readonly colas: Record<Decimal, Set<string>> = { ',': new Set(), '.': new Set() };
-  private readonly ambiguas = new Map<Decimal, string>();
-  private hayFinalEnCero = false;
+/**
+ * What a column's figures say about its decimals, each written with 9 for whatever isn't 0: "990.90". Nothing when they
+ * speak with two voices, or with none.
+ */
+function decimalSegun(formas: readonly string[]): Decimal | undefined {
+  const ambiguas = formas.filter((forma) => AMBIGUA.test(forma));
+  const claras = formas.filter((forma) => !AMBIGUA.test(forma));
+  const [decimal, otro] = new Set(claras.map(decimalDe));
+  if (!decimal || otro) return undefined;
+  if (!ambiguas.some((forma) => forma.includes(decimal))) return decimal;
+  // Whoever writes 850.50 writes 1500.00 and never 1.500: among such values, that is a thousand and a half.
+  const colas = claras.flatMap((forma) => forma.split(decimal)[1] ?? []);
+  const cortaCeros = ![...ambiguas, ...colas].some((cola) => cola.endsWith('0'));
+  return cortaCeros || colas.every((cola) => cola.length === 3) ? decimal : undefined;
+}
 
-  mirar(escrito: string): void {
-    const cifra = limpiar(escrito);
-    const ultimo = Math.max(cifra.lastIndexOf(','), cifra.lastIndexOf('.'));
-    const signo = cifra[ultimo];
-    if ((signo !== ',' && signo !== '.') || !/^-?[\d.,]+$/.test(cifra)) return;
-    const cola = cifra.slice(ultimo + 1);
-    if (AMBIGUA.test(cifra)) {
-      if (!this.ambiguas.has(signo)) this.ambiguas.set(signo, cifra);
-      this.hayFinalEnCero ||= cola.endsWith('0');
-      return;
-    }
-    const otro = signo === ',' ? '.' : ',';
-    // 1.234.567 has no decimals: its signs are thousands.
-    if (cifra.indexOf(signo) < ultimo) this.seguros.add(otro);
-    else {
-      this.seguros.add(signo);
-      this.colas[signo].add(cola.endsWith('0') ? `${cola.length}0` : String(cola.length));
-    }
-  }
-
-  get ejemplo(): string | undefined {
-    return this.ambiguas.values().next().value;
-  }
-
-  /** Nothing when the column speaks with two voices, or with none. */
-  get decidido(): Decimal | undefined {
-    const [decimal, otro] = this.seguros;
-    if (!decimal || otro) return undefined;
-    return this.ambiguas.has(decimal) && !this.admiteMilesimos(decimal) ? undefined : decimal;
-  }
-
-  /** Whoever writes 850.50 writes 1500.00 and never 1.500: among such values, that is a thousand and a half. */
-  private admiteMilesimos(decimal: Decimal): boolean {
-    const colas = [...this.colas[decimal]];
-    if (colas.every((cola) => cola.startsWith('3'))) return true;
-    return !this.hayFinalEnCero && !colas.some((cola) => cola.endsWith('0'));
-  }
+function decimalDe(forma: string): Decimal {
+  const esComa = /,\d*$/.test(forma);
+  // 1.234.567 has no decimals: its signs are thousands.
+  const sonMiles = forma.split(esComa ? ',' : '.').length > 2;
+  return esComa === sonMiles ? '.' : ',';
 }

@@ -206,13 +206,6 @@ export function quedaronAfuera<Planeada extends FilaPlaneada>(
   return { omitidos: omitidas.length, iguales: omitidas.length - afuera.length, afuera };
 }
 
-const EN_EL_RESUMEN = {
-  nuevo: 'nuevos',
-  actualiza: 'actualiza',
-  igual: 'iguales',
-  error: 'errores',
-} as const;
-
 export function* armarRevision<Campo extends string, Planeada extends FilaPlaneada>(
   analisis: Analisis<Campo> & { id: string },
   mapeo: Mapeo<Campo>,
@@ -221,11 +214,11 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
   mostrar: (planeada: Planeada) => Omit<FilaRevisada, 'fila' | 'estado' | 'cambios' | 'mensaje'>,
 ): Trabajo<Revision> {
   const { id, archivo, lectura, titulos, hojas, mapeoDetectado } = analisis;
-  const resumen = { nuevos: 0, actualiza: 0, iguales: 0, errores: 0 };
+  const hay = { nuevo: 0, actualiza: 0, igual: 0, error: 0 };
   const filas: FilaRevisada[] = [];
   for (const planeada of plan) {
     const { fila, estado, cambios, mensaje, aviso } = planeada;
-    resumen[EN_EL_RESUMEN[estado]]++;
+    hay[estado]++;
     filas.push({ fila, estado, cambios, mensaje, aviso, ...mostrar(planeada) });
     yield;
   }
@@ -244,7 +237,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
     }),
     encabezados: encabezadosDe(titulos, mapeo),
     campos: ofrecidos.map(([campo, , nombre]) => ({ id: campo, nombre })),
-    resumen,
+    resumen: { nuevos: hay.nuevo, actualiza: hay.actualiza, iguales: hay.igual, errores: hay.error },
     filas,
   };
 }
