@@ -493,8 +493,6 @@ test('a part that was ordered with a deposit is charged once, with the order tha
   await t.pagina.getByRole('link', { name: 'Encargos' }).click();
   await t.pagina.getByRole('row', { name: /ANA PAZ/ }).click();
   await t.ventana.getByRole('button', { name: /^Cobrar/ }).click();
-  await t.caja.dialogo('Ya hay una venta empezada');
-  await t.pulsar('F2');
   await t.caja.total('$ 110.000,00');
   await t.pulsar('F9');
   await t.caja.registrada(1);

@@ -1,10 +1,10 @@
 import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { anticiposDe, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
+import { anticiposDe, type Borrador, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
-import { anticipoDeEncargo } from './reglas.ts';
+import { ANTICIPO, anticipoDeEncargo } from './reglas.ts';
 
 export const encargos: Pasos<'encargo'> = {
   papel: {
@@ -19,15 +19,16 @@ export const encargos: Pasos<'encargo'> = {
       // "10 martillos" may be all that was written.
       const pedido = cantidad ?? (/^\d/.test(descripcion) ? descripcion : null);
       if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
+      const anticipo = anticipoDeEncargo(encargo);
+      // A part that went into a work order is charged with that.
+      const enSuOrden = ({ renglones }: Borrador) =>
+        renglones.some((r) => r.productoId === productoId && r.origen?.tipo === 'orden');
       return {
         que: `el encargo de ${cliente}`,
+        lugar: enSuOrden(venta) && ANTICIPO.esDelCliente?.(anticipo, venta) ? 'sumar' : undefined,
         de: encargo,
-        poner: (b) => conAnticipo(b, anticipoDeEncargo(encargo)),
-        // A part that went into a work order is charged with that.
-        articulo: ({ renglones }) =>
-          productoId && !renglones.some((r) => r.productoId === productoId && r.origen?.tipo === 'orden')
-            ? { productoId, pedido }
-            : undefined,
+        poner: (b) => conAnticipo(b, anticipo),
+        articulo: (b) => (productoId && !enSuOrden(b) ? { productoId, pedido } : undefined),
       };
     },
     async alDia(refId) {
