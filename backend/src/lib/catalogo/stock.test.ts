@@ -153,3 +153,20 @@ test('running out ends the lots so far and no later one, all within one instant'
   moverStock(db, unica(leche), 4, causa('devolucion'));
   expect(quedan().map(([, queda]) => queda)).toEqual([0, 0, 0]);
 });
+
+test('what comes back after the last were sold still has its expiry day, until none are left', () => {
+  const db = baseConDueno();
+  const leche = producto(db, 'Leche');
+  const mover = (cuanto: number, venta: number) =>
+    moverStock(db, unica(leche), cuanto, causa(cuanto < 0 ? 'venta' : 'anulacion', `venta:${venta}`));
+  const quedan = () => obtenerProducto(db, leche.id).lotes.map((l) => l.queda);
+  agregarLote(db, unica(leche), '2027-01-31', 5, AUTOR);
+  mover(-2, 1);
+  mover(-3, 2);
+  mover(2, 1);
+  expect(quedan()).toEqual([2]);
+  mover(-3, 3);
+  moverStock(db, unica(leche), 4, causa('compra'));
+  mover(1, 4);
+  expect(quedan()).toEqual([0]);
+});

@@ -100,7 +100,7 @@ function moverSabiendo(
     return { movimientoId, stock: leerStock(db, varianteId) };
   }
   const movido = mover(db, varianteId, delta, causa);
-  if (causa.referencia && delta > 0) retomarLotes(db, varianteId, causa.referencia);
+  if (causa.referencia && delta > 0) retomarLotes(db, varianteId, causa.referencia, delta);
   seguirHasta(db, varianteId, redondear(delta), causa);
   return movido;
 }
@@ -115,18 +115,25 @@ function mover(
   return { movimientoId: anotar(db, varianteId, redondear(delta), stock, causa), stock };
 }
 
-/** What comes back as it went never ran out: the lots that ended with it go on. */
-function retomarLotes(db: Base, varianteId: number, referencia: NonNullable<Causa['referencia']>): void {
-  const agotados = (cuales: Sql) => sql`
-    SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND stock_resultante <= 0 AND ${cuales}`;
+/** With what comes back as it went, the stock may never have run out since: the lots that ended with it go on. */
+function retomarLotes(
+  db: Base,
+  varianteId: number,
+  referencia: NonNullable<Causa['referencia']>,
+  vuelven: number,
+): void {
   const esSuyo = sql`${referencia} IN (COALESCE(referencia, ''), 'ajuste:' || id)`;
-  const suyo = agotados(sql`cantidad < 0 AND ${esSuyo}`);
+  const salio = sql`
+    SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND cantidad < 0 AND ${esSuyo}`;
+  const agotado = (cuales: Sql) => sql`
+    SELECT MAX(id) FROM movimientos_stock WHERE variante_id = ${varianteId} AND stock_resultante <= 0 AND ${cuales}`;
   // Most articles have no lots, and then none of the ledger is read.
   ejecutar(
     db,
     sql`UPDATE lotes SET desde = (SELECT MAX(id) FROM movimientos_stock)
-        WHERE variante_id = ${varianteId} AND desde < (${suyo})
-          AND desde >= COALESCE((${agotados(sql`id < (${suyo}) AND NOT ${esSuyo}`)}), 0)`,
+        WHERE variante_id = ${varianteId} AND desde < (${agotado(sql`(${salio}) IS NOT NULL`)})
+          AND desde >= COALESCE(
+            (${agotado(sql`NOT ${esSuyo} AND (id < (${salio}) OR stock_resultante + ${vuelven} <= 0)`)}), 0)`,
   );
 }
 
