@@ -19,10 +19,12 @@ test('what is typed ahead of a slow service does what it would have done with a 
   contestar();
   await registrada(1);
 
-  // Five of them; the till is open, so F2 is the line's.
+  // Five of them and one more, and not two of what comes next; the till is open, so F2 is the line's.
   contestar = await demorar(pagina, '/productos/leer-codigo*');
   await escanear(pan);
-  await pulsar('F2', '5', 'Enter', 'F9');
+  await pulsar('F2', '5', 'Enter', '+');
+  await escanear(dulce);
+  await pulsar('F9');
   contestar();
   await registrada(2);
 
@@ -82,8 +84,16 @@ test('what is typed ahead of a slow service does what it would have done with a 
   await total('$ 1.100,00');
   await sinDialogo();
 
-  const vendidos = ['2 Pan', '5 Pan', '1 Dulce', '1 Pan', '1 Pan', '1 Pan, 1 Dulce', '1 Pan', '1 Dulce'];
-  expect(await vendido(dueno)).toEqual(vendidos);
+  expect(await vendido(dueno)).toEqual([
+    '2 Pan',
+    '6 Pan, 1 Dulce',
+    '1 Dulce',
+    '1 Pan',
+    '1 Pan',
+    '1 Pan, 1 Dulce',
+    '1 Pan',
+    '1 Dulce',
+  ]);
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });
 

@@ -72,7 +72,8 @@ async function escribir(): Promise<void> {
   // One of them may ask for the next thing, which the others then wait for.
   const puede = () => retenidas.length > 0 && ![...esperas].some((una) => una.sigue());
   while (puede()) {
-    if (esTecla(retenidas[0])) await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
+    // A scan waits as well: "+" does nothing until it is clear that no code begins with it.
+    await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
     if (!puede()) break;
     const una = retenidas.shift();
     if (esTecla(una)) pulsar(una);
