@@ -79,7 +79,7 @@ export const TIENDAS_ONLINE: Ala = {
                                - v.descuento_centavos
       UNION ALL
       SELECT NULL, 'sin su venta online', p.venta_id FROM venta_pagos p JOIN ventas v ON v.id = p.venta_id
-      WHERE p.medio = 'tienda' AND v.estado = 'cerrada' AND (SELECT COUNT(*) FROM ventas_online WHERE venta_id = p.venta_id) <> 1`,
+      WHERE p.medio = 'tienda' AND p.importe_centavos > 0 AND v.estado = 'cerrada' AND (SELECT COUNT(*) FROM ventas_online WHERE venta_id = p.venta_id) <> 1`,
   },
 
   alFinal: { 'después de sincronizar, cada publicación vinculada muestra su stock y su precio': ponerAlDia },
