@@ -213,6 +213,21 @@ test('a pack that stayed behind costs what its units do since they were bought, 
   ]);
 });
 
+test("a supplier's list whose currency was of no use is read by it from now on", () => {
+  correrMigraciones(db, null, hasta('088'));
+  db.exec(`
+    INSERT INTO proveedores (id, nombre, creado, actualizado) VALUES (1, 'Sur', '', '');
+    INSERT INTO proveedor_formatos (proveedor_id, titulos, mapeo, actualizado) VALUES
+      (1, '["Detalle","Costo","Moneda"]', '{"0":"descripcion","1":"costo","2":null}', ''),
+      (1, '["Detalle","Costo"]', '{"0":"descripcion","1":"costo"}', ''), (1, 'x', 'x', '')`);
+  correrMigraciones(db);
+  expect(columna(db, sql`SELECT mapeo FROM proveedor_formatos ORDER BY id`)).toEqual([
+    '{"0":"descripcion","1":"costo","2":"moneda"}',
+    '{"0":"descripcion","1":"costo"}',
+    'x',
+  ]);
+});
+
 test('copies the database before changing it, and only then', () => {
   correrMigraciones(db, carpeta, hasta('013'));
   expect(readdirSync(carpeta)).toEqual([]);

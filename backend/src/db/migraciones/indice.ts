@@ -87,6 +87,7 @@ import { m085 } from './m085-cuenta-con-el-dueno.ts';
 import { m086 } from './m086-lo-que-se-dijo.ts';
 import { m087 } from './m087-lo-que-se-tiro.ts';
 import { m088 } from './m088-precio-por-kilo.ts';
+import { m089 } from './m089-moneda-de-las-listas.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -178,4 +179,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m086,
   m087,
   m088,
+  m089,
 ];
