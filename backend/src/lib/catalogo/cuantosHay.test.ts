@@ -552,6 +552,20 @@ test.each<[string, (t: ReturnType<typeof bebidas>) => unknown, number[]]>([
 
 const SUELTO = { packVarianteId: null, controlaStock: true };
 
+test('what somebody counted apart is no pack again before that count is undone', () => {
+  enElMomento();
+  const { db, deCola, hacer, esPack, stocks, deshacer } = bebidas();
+  hacer(esPack);
+  hacer({ ...SUELTO, stockInicial: 8 });
+  const aparte = ultimoCambio(db);
+  vi.advanceTimersByTime(60_000);
+  ajustarStock(db, deCola, 7, 'Las conté', AUTOR);
+  expect(rechazo(() => deshacer(aparte))).toMatch(/se cambió después/);
+  deshacer();
+  deshacer(aparte);
+  expect(stocks()).toEqual([0, 84]);
+});
+
 test('what there is when its stock starts to be kept may say when it expires, and takes that back with it', () => {
   const { db, cambiar, deshacer } = tienda();
   const { id } = alPaso(db, 'Yogur');

@@ -16,7 +16,7 @@ import {
 } from '../../../db/sql.ts';
 import type { Adaptador } from '../../nucleo/auditoria.ts';
 import { type Campos, campos, numeroDe } from '../../nucleo/entrada.ts';
-import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { indexarProducto } from '../busqueda.ts';
 import { quienTieneElCodigo } from '../codigos.ts';
 import { deshacerSeguidos, llevarAdondeVa, movidoDesde } from '../cuantosHay.ts';
@@ -168,6 +168,9 @@ function escribirFoto(db: Base, id: number, estado: Campos, quien: number | null
   const { hasta, seguidos } = foto;
   const movido = hasta === undefined ? [] : movidoDesde(db, id, numeroDe(hasta), seguidos);
   const siguen = deshacerSeguidos(db, seguidos, 'Deshacer un cambio de su ficha', quien);
+  // What somebody counted since has a stock of its own, which no pack or kit has.
+  if (siguen.length > 0 && (foto.es_kit === 1 || foto.pack_variante_id !== null))
+    throw cambiadoDespues('El {producto}');
   const estaba = fila<{ activo: 0 | 1; desde: string | null }>(
     db,
     sql`SELECT activo, precio_actualizado AS desde FROM productos WHERE id = ${id}`,
