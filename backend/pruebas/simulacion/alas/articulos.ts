@@ -131,6 +131,7 @@ type Medida = (typeof MEDIDAS)[number];
 function completarPrenda(tienda: Tienda): void {
   const { db, uno } = tienda;
   const lado = uno(['talle', 'color'] as const);
+  const elOtro = lado === 'talle' ? 'color' : 'talle';
   const reales: Record<Medida, number> = { S: uno([0, 3, 5]), M: uno([1, 4]), L: uno([0, 2, 9]) };
   const nombre = `Prenda ${ultimoId(db, sql`productos`) + 1}`;
   const { id } = uno([
@@ -150,21 +151,21 @@ function completarPrenda(tienda: Tienda): void {
   );
 
   const variantes = () => obtenerProducto(db, id).variantes;
-  const laDe = (medida: Medida) => variantes().find((v) => v[lado] === medida);
+  /** The one that says most of it. */
+  const laDe = (medida: Medida) =>
+    variantes()
+      .filter((v) => v[lado] === medida)
+      .toSorted((a, b) => Number(Boolean(b[elOtro])) - Number(Boolean(a[elOtro])))[0];
   const sinMedida = () => variantes().find((v) => !v[lado])?.id ?? 0;
   const varianteDe = (medida: Medida) => laDe(medida)?.id ?? sinMedida();
-  /** Those with a size first, and then what is left without. */
-  const loQueSeVe = () =>
-    [
-      ...MEDIDAS.map((medida) => ({ varianteId: laDe(medida)?.id ?? 0, cuantos: reales[medida] })),
-      {
-        varianteId: sinMedida(),
-        cuantos: sumarPor(
-          MEDIDAS.filter((m) => !laDe(m)),
-          (m) => reales[m],
-        ),
-      },
-    ].filter((v) => v.varianteId > 0);
+  /** People go through them from either end. */
+  function loQueSeVe() {
+    const vistas = variantes().map(({ id: varianteId }) => {
+      const suyas = MEDIDAS.filter((medida) => varianteDe(medida) === varianteId);
+      return { varianteId, cuantos: sumarPor(suyas, (medida) => reales[medida]) };
+    });
+    return uno([vistas, vistas.toReversed()]);
+  }
 
   function vendeUna(): void {
     const quedan = MEDIDAS.filter((medida) => reales[medida] > 0);
@@ -200,6 +201,11 @@ function completarPrenda(tienda: Tienda): void {
     });
     if (conCuantos && nuevas.some((medida) => reales[medida] > 0))
       dichas = [...new Set([...dichas, ...nuevas])];
+  }
+
+  function tieneLasDos(): void {
+    const suyas = MEDIDAS.filter((medida) => laDe(medida));
+    cambia({ variantes: suyas.map((medida) => ({ [lado]: medida, [elOtro]: 'Único' })) });
   }
 
   function diceCuantasHay(): void {
@@ -246,6 +252,7 @@ function completarPrenda(tienda: Tienda): void {
     [
       ...[vendeUna, vendeUna, llegan, vuelveAlgo, cargaDeMas, deshaceLaCarga],
       tieneMedidas,
+      tieneLasDos,
       diceCuantasHay,
       seArrepiente,
     ],

@@ -60,14 +60,12 @@ function decirYDeshacer({ db, uno, pasarDias }: Tienda): void {
   function dicen(): void {
     const cuanto = uno([0, 4, 30]);
     const [habia, dichos] = [ultimoCambio(), ultimoId(db, sql`dichos`)];
-    const esElPrimero = !cierto().some((s) => s.seVio);
     ajustarStock(db, varianteId, cuanto, '', AUTOR);
     // Said twice it is said once.
     if (ultimoId(db, sql`dichos`) === dichos) return;
     const cambio = ultimoCambio();
-    // Whoever only agrees changes nothing, and the first one stays while others go by it.
-    const seDeshace = cambio > habia && !esElPrimero;
-    sucesos.push({ cuanto, seVio: true, ...(seDeshace && { cambio }) });
+    // Whoever only agrees changes nothing.
+    sucesos.push({ cuanto, seVio: true, ...(cambio > habia && { cambio }) });
   }
   function cuentan(): void {
     const cuanto = uno([0, 4, 30]);

@@ -81,6 +81,12 @@ const FORMAS_DE_DECIRLO: [string, Decir][] = [
   ['its record', ({ cambiar }, { id }) => cambiar(id, { controlaStock: true, stockInicial: 6 })],
 ];
 
+/** That there are so many of one size. */
+const DE_UN_TALLE: [string, (db: Base, varianteId: number, cuantos: number) => unknown][] = [
+  ['an adjustment', (db, varianteId, cuantos) => ajustarStock(db, varianteId, cuantos, 'Los conté', AUTOR)],
+  ['a stock count', contarEn],
+];
+
 test.each(FORMAS_DE_DECIRLO)(
   'whoever says with %s how many there are keeps the stock, and what was sold before is no loss',
   async (_, decir) => {
@@ -184,16 +190,26 @@ test('a bag that was opened twice leaves what was weighed since', () => {
   expect(leerStock(db, unica(suelto))).toBe(15);
 });
 
-test('what somebody counted again goes on keeping its stock when the first count is undone', () => {
-  const { db, deshacer } = tienda();
-  const { id, variantes } = alPaso(db);
-  const varianteId = variantes[0]?.id ?? 0;
-  contarEn(db, varianteId, 20);
-  const primero = ultimoCambio(db);
-  ajustarStock(db, varianteId, 15, 'Lo conté', AUTOR);
-  expect(deshacer(primero)).toMatch(/siguen llevando stock/);
-  expect(obtenerProducto(db, id)).toMatchObject({ controlaStock: true, stock: 15 });
-});
+test.each(FORMAS_DE_DECIRLO)(
+  'what somebody counted again goes on keeping its stock, of which nothing was missing, when the first one is undone: %s',
+  async (_, decir) => {
+    enElMomento();
+    for (const [, otraVez] of DE_UN_TALLE) {
+      const t = tienda();
+      const { id, variantes } = alPaso(t.db);
+      t.cambiar(id, { costoCentavos: 800 });
+      const varianteId = variantes[0]?.id ?? 0;
+      decir(t, { id, varianteId });
+      const primero = ultimoCambio(t.db);
+      vi.advanceTimersByTime(60_000);
+      otraVez(t.db, varianteId, 4);
+      expect(await t.perdido()).toBe(1600);
+      t.deshacer(primero);
+      expect(obtenerProducto(t.db, id)).toMatchObject({ controlaStock: true, stock: 4 });
+      expect([await t.perdido(), await diferenciasPorMes(t.db)]).toEqual([0, []]);
+    }
+  },
+);
 
 test.each(FORMAS_DE_DECIRLO)(
   'a first stock, by %s, that is taken back leaves what people are counting',
@@ -342,6 +358,40 @@ test.each<[string, number, Record<string, number>, Record<string, number>]>([
   }
 });
 
+test.each(DE_UN_TALLE)(
+  'sizes are told apart from either end, and undone, and nothing is lost: %s',
+  async (_, decir) => {
+    enElMomento();
+    for (const alReves of [false, true]) {
+      const { db, cambiar, hay, deshacer, perdido } = tienda();
+      const { id } = producto(db, 'Remera', { costoCentavos: 800, stockInicial: 10 });
+      const { variantes } = cambiar(id, { variantes: [{ talle: 'S' }, { talle: 'M' }] });
+      // One has no label.
+      const hallados = variantes.map((v) => [v.id, { S: 5, M: 4 }[v.talle ?? ''] ?? 1] as const);
+      const cambios: number[] = [];
+      for (const [varianteId, cuantos] of alReves ? hallados.toReversed() : hallados) {
+        vi.advanceTimersByTime(60_000);
+        const antes = ultimoCambio(db);
+        decir(db, varianteId, cuantos);
+        if (ultimoCambio(db) > antes) cambios.push(ultimoCambio(db));
+      }
+      expect([hay(id), await perdido()]).toEqual([{ '': 1, S: 5, M: 4 }, 0]);
+      for (const cambio of cambios.toReversed()) deshacer(cambio);
+      expect([hay(id), await perdido()]).toEqual([{ '': 10, S: 0, M: 0 }, 0]);
+    }
+  },
+);
+
+test('what was sold of a colour before anybody counted it came out of those without one, also once there are sizes', () => {
+  const { db, cambiar, vender, hay } = tienda();
+  const { id } = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 2 });
+  const azul = cambiar(id, { variantes: [{ color: 'Azul' }] }).variantes[1]?.id ?? 0;
+  vender(azul);
+  const mAzul = cambiar(id, { variantes: [{ talle: 'M', color: 'Azul' }] }).variantes[2]?.id ?? 0;
+  ajustarStock(db, mAzul, 1, 'La conté', AUTOR);
+  expect(hay(id)).toEqual({ '': 0, Azul: 0, 'M Azul': 1 });
+});
+
 test('expiry days and rolls go with what gets a colour', () => {
   const { db, cambiar, recibir } = tienda();
   const rollo = { largo: 10, retazoMinimo: 3 };
@@ -381,30 +431,30 @@ test('sizes and the stock itself are taken back in turn, though some were sold m
   expect(obtenerProducto(db, id).controlaStock).toBe(false);
 });
 
-test.each<[string, (db: Base, varianteId: number, cuantos: number) => unknown]>([
-  ['an adjustment', (db, varianteId, cuantos) => ajustarStock(db, varianteId, cuantos, 'Los conté', AUTOR)],
-  ['a stock count', contarEn],
-])('what came back or was charged without its size is found with it once: %s', async (_, decir) => {
-  const { db, cambiar, vender, hay, deshacer, perdido } = tienda();
-  const remera = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
-  const { id } = remera;
-  const sinTalle = unica(remera);
-  const venta = vender(sinTalle);
-  const [, s = 0, m = 0] = cambiar(id, conTalles(TALLES)).variantes.map((v) => v.id);
+test.each(DE_UN_TALLE)(
+  'what came back or was charged without its size is found with it once: %s',
+  async (_, decir) => {
+    const { db, cambiar, vender, hay, deshacer, perdido } = tienda();
+    const remera = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 11 });
+    const { id } = remera;
+    const sinTalle = unica(remera);
+    const venta = vender(sinTalle);
+    const [, s = 0, m = 0] = cambiar(id, conTalles(TALLES)).variantes.map((v) => v.id);
 
-  // A medium one, which the sale knows without its size.
-  vuelve(db, venta);
-  decir(db, m, TALLES.M + 1);
-  expect(hay(id)).toEqual({ '': 0, ...TALLES, M: TALLES.M + 1 });
+    // A medium one, which the sale knows without its size.
+    vuelve(db, venta);
+    decir(db, m, TALLES.M + 1);
+    expect(hay(id)).toEqual({ '': 0, ...TALLES, M: TALLES.M + 1 });
 
-  // On hold since before there were sizes: it was a small one.
-  vender(sinTalle);
-  decir(db, s, TALLES.S - 1);
-  expect(hay(id)).toEqual({ '': 0, ...TALLES, S: TALLES.S - 1, M: TALLES.M + 1 });
-  expect(await perdido()).toBe(0);
-  deshacer();
-  expect(hay(id)).toEqual({ '': -1, ...TALLES, M: TALLES.M + 1 });
-});
+    // On hold since before there were sizes: it was a small one.
+    vender(sinTalle);
+    decir(db, s, TALLES.S - 1);
+    expect(hay(id)).toEqual({ '': 0, ...TALLES, S: TALLES.S - 1, M: TALLES.M + 1 });
+    expect(await perdido()).toBe(0);
+    deshacer();
+    expect(hay(id)).toEqual({ '': -1, ...TALLES, M: TALLES.M + 1 });
+  },
+);
 
 test('what came back without its size is asked of whoever had counted that size already', async () => {
   enElMomento();

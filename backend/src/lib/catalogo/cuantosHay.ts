@@ -12,7 +12,7 @@ import {
   numeroDe,
   textoOpcional,
 } from '../nucleo/entrada.ts';
-import { cambiadoDespues, ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
+import { ErrorUsuario, noEncontrado } from '../nucleo/errores.ts';
 import { DICE_MENOS, dondeEstaAhora, type Salida, salidasDeStock, sinEseTalle } from './salidas.ts';
 import {
   activarPerdidas,
@@ -22,6 +22,8 @@ import {
   type Dicho,
   decirStock,
   desdecir,
+  dichoDespues,
+  explicar,
   fijarStock,
   leerDichos,
   leerStock,
@@ -57,11 +59,16 @@ export interface Seguido {
   lotesNuevos: number[];
   /** What was said with it. */
   dichos: number[];
+  /** What had been said before, and has its reason with it. */
+  explicados: { dichoId: number; cantidad: number }[];
   /** The last line of the ledger, when it was done. */
   hasta: number;
 }
 
-const nada = (): Seguido => ({ movimientos: [], lotes: [], lotesNuevos: [], dichos: [], hasta: 0 });
+const nada = (): Seguido => ({
+  ...{ movimientos: [], lotes: [], lotesNuevos: [], dichos: [], explicados: [] },
+  hasta: 0,
+});
 
 // --- By hand -------------------------------------------------------------------------------------
 
@@ -83,8 +90,10 @@ export function ajustarStock(
     const causa = aMano(motivo, autorId);
     const { seguidos, resto } = decirCuantosHay(db, [{ varianteId, real }], causa);
     const [dicho] = resto;
-    if (dicho?.movimientoId !== undefined || seguidos.length > 0)
-      registrarAjuste(db, { varianteId, habia, seguidos, ...dicho }, causa);
+    if (dicho?.movimientoId === undefined && seguidos.length === 0) return;
+    // With no line of its own in the ledger, it goes with what went along.
+    if (dicho && dicho.movimientoId === undefined) seguidos.push({ ...nada(), dichos: [dicho.dichoId] });
+    registrarAjuste(db, { varianteId, habia, seguidos, ...dicho }, causa);
   });
   return { stock: real };
 }
@@ -164,9 +173,7 @@ export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: o
     for (const { loteId, cuantos } of listaDe(bajas))
       moverEnLote(db, { loteId: idDe(loteId), cuantos: -numeroDe(cuantos) });
   }
-  if (deshacerSeguidos(db, seguidos, motivo, quien).length > 0) {
-    throw cambiadoDespues(`El stock de ${nombreVariante(db, varianteId).etiqueta}`);
-  }
+  deshacerSeguidos(db, seguidos, motivo, quien);
   return `quedan ${leerStock(db, varianteId)}`;
 };
 
@@ -220,14 +227,17 @@ export function decirCuantosHay(
           FROM variantes v
           WHERE v.id IN ${cuales} AND (v.talle <> '' OR v.color <> '')
             AND EXISTS (SELECT 1 FROM variantes g
-                        WHERE g.producto_id = v.producto_id AND g.activo = 1 AND g.stock <> 0 AND ${DICE_MENOS})`,
+                        WHERE g.producto_id = v.producto_id AND g.activo = 1 AND ${DICE_MENOS}
+                          AND (g.stock <> 0 OR EXISTS (SELECT 1 FROM dichos d WHERE ${SIN_VER_EL_TALLE})))`,
     ).map((v) => [v.id, v]),
   );
   const reales = new Map(dichos.map((d) => [d.varianteId, d.real]));
   for (const { varianteId } of dichos) {
     const variante = conTalle.get(varianteId);
-    const seguido = variante && saldarConLosSinTalle(db, variante, reales, causa.usuarioId);
-    if (seguido && seguido.movimientos.length > 0) seguidos.push(seguido);
+    if (!variante) continue;
+    const seguido = nada();
+    saldarConLosSinTalle(db, seguido, variante, reales, causa.usuarioId);
+    if (seguido.movimientos.length > 0) seguidos.push(hastaAhora(db, seguido));
   }
   const yaEmpezaron = new Set(empiezan.map((v) => v.id));
   const resto = dichos.filter((d) => !yaEmpezaron.has(d.varianteId));
@@ -275,32 +285,59 @@ export function empezarALlevar(
   return hastaAhora(db, seguido);
 }
 
+/** A correction `d` of those without a size, `g`, while there were sizes and nobody had seen this one, `v`, since. */
+const SIN_VER_EL_TALLE = sql`
+  d.variante_id = g.id AND d.tipo <> 'inicial' AND d.instante >= (
+    SELECT MIN(creado) FROM variantes
+    WHERE producto_id = v.producto_id AND activo = 1 AND (talle <> '' OR color <> ''))
+  AND NOT EXISTS (SELECT 1 FROM dichos suyo WHERE suyo.variante_id = v.id AND suyo.visto = 1 AND suyo.id > d.id)`;
+
 /**
  * What there is more of a size than was known stood without one, and what is missing was sold without one: as far as
- * that reaches, but for those that somebody sees there just then. What was sold before anybody had counted a size isn't
- * on the shelf.
+ * that reaches, but for those that somebody sees there just then. Whoever had looked there before took them for lost, or
+ * for left over. What was sold before anybody had counted a size isn't on the shelf.
  */
 function saldarConLosSinTalle(
   db: Base,
+  seguido: Seguido,
   { id, productoId, contados }: { id: number; productoId: number; contados: 0 | 1 },
   reales: ReadonlyMap<number, number>,
   usuarioId: number | null,
-): Seguido {
-  const seguido = nada();
+): void {
   const causa = porSuFicha(productoId, 'Ya tiene su talle o color', usuarioId);
+  // Whoever counts that size just then may have seen them.
+  const alEntrar = { ...causa, ocurrio: undefined };
+  const falta = () => redondear((reales.get(id) ?? 0) - leerStock(db, id));
+  const losQuePasan = (sobran: number) =>
+    falta() > 0 ? Math.min(Math.max(0, sobran), falta()) : Math.max(Math.min(0, sobran), falta());
+  if (falta() === 0) return;
   for (const de of sinEseTalle(db, id)) {
-    const falta = redondear((reales.get(id) ?? 0) - leerStock(db, id));
+    const pasar = (cuantos: number, cuando = causa) =>
+      traspasar(db, seguido, de, cuantos, [{ varianteId: id, cantidad: cuantos }], cuando, alEntrar);
+    for (const dicho of loCorregidoSinVerlo(db, id, de)) {
+      const pasan = losQuePasan(-dicho.neto);
+      if (pasan === 0) continue;
+      explicar(db, dicho, -pasan, usuarioId);
+      seguido.explicados.push({ dichoId: dicho.id, cantidad: pasan });
+      pasar(pasan, { ...causa, ocurrio: dicho.instante });
+    }
     const hay = leerStock(db, de);
-    const sobran = redondear(hay - (reales.get(de) ?? 0));
-    const pasan = falta > 0 ? Math.min(Math.max(0, sobran), falta) : Math.max(Math.min(0, sobran), falta);
-    if (pasan !== 0) {
-      // Whoever counts that size just then may have seen them.
-      const alEntrar = { ...causa, ocurrio: undefined };
-      traspasar(db, seguido, de, pasan, [{ varianteId: id, cantidad: pasan }], causa, alEntrar);
-    } else if (hay < 0 && falta > 0 && !contados) fijar(db, seguido, de, 0, causa);
+    const pasan = losQuePasan(redondear(hay - (reales.get(de) ?? 0)));
+    if (pasan !== 0) pasar(pasan);
+    else if (hay < 0 && falta() > 0 && !contados) {
+      // A colour's may have stood without one.
+      saldarConLosSinTalle(db, seguido, { id: de, productoId, contados }, reales, usuarioId);
+      if (leerStock(db, de) < 0) fijar(db, seguido, de, 0, causa);
+    }
   }
-  return hastaAhora(db, seguido);
 }
+
+const loCorregidoSinVerlo = (db: Base, varianteId: number, de: number) =>
+  leerDichos(
+    db,
+    sql`d.id IN (SELECT d.id FROM variantes v JOIN variantes g ON g.id = ${de} JOIN dichos d ON ${SIN_VER_EL_TALLE}
+                 WHERE v.id = ${varianteId})`,
+  );
 
 /**
  * The product became a pack or a kit: what there was of it is there as what is inside. Where nobody kept its stock, what
@@ -455,6 +492,7 @@ export function deshacerSeguidos(
       WHERE v.producto_id = ${productoId} AND ${seDijo(sql`v.id`, sql`d.desde >= ${numeroDe(hasta)}`)}`;
     if (productoId > 0 && dato(db, despues) !== undefined) {
       siguen.push(productoId);
+      for (const dicho of dichos) empezarComoSeVio(db, dicho, motivo, usuarioId);
       continue;
     }
     // Whoever counted since saw them as they were.
@@ -462,6 +500,10 @@ export function deshacerSeguidos(
     for (const { varianteId, neto, referencia } of [...dichos, ...movidos]) {
       const causa: Causa = { tipo: 'ajuste', motivo, usuarioId, referencia, ocurrio };
       fijarStock(db, varianteId, redondear(leerStock(db, varianteId) - neto), causa);
+    }
+    for (const { dichoId, cantidad } of listaDe(seguido.explicados)) {
+      const [dicho] = leerDichos(db, sql`d.id = ${idDe(dichoId)}`);
+      if (dicho) explicar(db, dicho, numeroDe(cantidad), usuarioId);
     }
     vaciarLotes(db, conjunto(idsDe(seguido.lotesNuevos)));
     ejecutar(
@@ -471,6 +513,18 @@ export function deshacerSeguidos(
     ejecutar(db, sql`UPDATE productos SET controla_stock = 0 WHERE id = ${productoId}`);
   }
   return siguen;
+}
+
+/** The stock began with what somebody found afterwards: they missed nothing. */
+function empezarComoSeVio(
+  db: Base,
+  { varianteId, tipo, referencia, instante }: Corregido,
+  motivo: string,
+  usuarioId: number | null,
+): void {
+  const neto = dichoDespues(db, varianteId, instante)?.neto ?? 0;
+  if (neto !== 0)
+    moverStock(db, varianteId, neto, { tipo, motivo, usuarioId, referencia, ocurrio: instante });
 }
 
 type Anotado = Pick<Corregido, 'varianteId' | 'neto' | 'referencia'>;
