@@ -117,6 +117,12 @@ const CASOS: { [que: string]: Caso } = {
     ],
     entra: ['Yerba|||1234|0||', 'Mate|||850.5|1000||', 'Bombilla|||99.9|5||'],
   },
+  'thousands, and a point where there is no price': {
+    archivo: csv('Nombre;Precio\nYerba;1.545\nMate;.\n'),
+    dudas: ['Precio: 1.545 con ,'],
+    dice: ['2 nuevo: precio $ 1.545,00', '3 nuevo: sin precio: completalo después'],
+    entra: ['Yerba|||1545|0||', 'Mate|||0|0||'],
+  },
   'thousands of pieces, under prices that tell how the sheet writes them': {
     archivo: csv('Nombre;Precio;Stock\nArandela;"1,234.50";"2,706"\nBulón;80.00;12\n'),
     dudas: ['Stock: 2,706 con .'],

@@ -36,7 +36,7 @@ export function* leerCifras(
       const celda = filas[i]?.[indice];
       const cifra = typeof celda === 'string' ? limpiar(celda) : '';
       const forma = cifra.replace(/[1-9]/g, '9');
-      if (/^-?\d*[.,][\d.,]*$/.test(cifra) && !formas.has(forma)) formas.set(forma, cifra);
+      if (/^-?\d*([.,]\d+)+$/.test(cifra) && !formas.has(forma)) formas.set(forma, cifra);
     }
     yield;
   }
