@@ -262,16 +262,21 @@ test('an invoice that tells what a kilo costs leaves the cost of a piece to whoe
   await proveedor(dueno, 'Sur');
   await articulo(dueno, 'Queso', { unidad: 'kg' });
   await articulo(dueno, 'Salamín');
+  await articulo(dueno, 'Jamón', { unidad: 'kg' });
   const { pagina, pulsar } = await puestoDe(comercio, dueno, '/compras/archivo');
   await pagina.getByLabel('Proveedor', { exact: true }).selectOption('Sur');
   await subir(pagina, [
-    ['Detalle', 'Cant', 'Precio x 100 g'],
+    ['Detalle', 'Cant', 'Precio x 100 g', 'Importe'],
     ['QUESO', 2.5, 600],
     ['SALAMIN', 5, 2000],
+    ['JAMON', 2, 900, 12_600],
   ]);
   await dice(fila(pagina, /QUESO/)).toContain('$ 6.000,00');
   await dice(fila(pagina, /SALAMIN/)).toMatch(/Falta\s+El precio es del kilo/);
+  // Two pieces of 700 g each, or two kilos for less: only who has them at hand knows.
+  await dice(fila(pagina, /JAMON/)).toContain('El importe no es el de tantos kilos');
   await pulsar('F9');
+  await boton(pagina, 'Seguir igual').click();
   await pagina.getByRole('heading', { name: 'Cargar una compra' }).waitFor();
   const costos = ['Queso', 'Salamín'].map((de) => pagina.getByLabel(`Costo de ${de}`).inputValue());
   expect(await Promise.all(costos)).toEqual(['6.000', '']);

@@ -21,6 +21,8 @@ export interface Revisado extends Omit<RenglonResuelto, 'articulo'> {
   costoUnitario: number | null;
 }
 
+const NO_SON_KILOS = 'El importe no es el de tantos kilos: fijate cuántos vinieron.';
+
 export function revisados({ leido, aMano }: ArchivoDeCompra): Revisado[] {
   return leido.renglones.map((renglon) => {
     const dicho = aMano[renglon.fila];
@@ -35,6 +37,7 @@ export function revisados({ leido, aMano }: ArchivoDeCompra): Revisado[] {
       multiplicador,
       unidades: redondear(renglon.cantidad * multiplicador),
       costoUnitario: esDeOtraCosa ? null : Math.round(renglon.costoCentavos / multiplicador),
+      ...(renglon.deLaPieza && articulo?.unidad === 'kg' && { aviso: NO_SON_KILOS }),
     };
   });
 }

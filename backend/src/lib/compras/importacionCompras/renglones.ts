@@ -39,6 +39,8 @@ export interface RenglonLeido extends RenglonAResolver {
   sugeridoCentavos?: number;
   /** Its prices are of a kilo: they say nothing of a piece. */
   porKilo?: true;
+  /** It came to less or more than so many kilos: its cost is that of a piece. */
+  deLaPieza?: true;
   /** What of it should be looked at. */
   aviso?: string;
 }
@@ -220,7 +222,7 @@ function leerRenglon(
     cantidad: redondear(cantidad),
     costoCentavos,
     ...(sugeridoCentavos && { sugeridoCentavos }),
-    ...(porKilo && !deLaPieza && { porKilo }),
+    ...(porKilo && (deLaPieza ? { deLaPieza } : { porKilo })),
     ...(avisos.length > 0 && { aviso: avisos.join(' ') }),
   };
 }
