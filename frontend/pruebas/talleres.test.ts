@@ -477,28 +477,33 @@ test('an insurer that is corrected while its order is being charged pays its sha
   ]);
 });
 
-test('a part that was ordered with a deposit is charged once, with the order that it went into', async () => {
-  const t = await local('chapa', '/ordenes/1', async ({ db, dueno }) => {
-    const optica = producto(db, 'Óptica', { precioCentavos: 15_000_000 });
-    const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Paz' })).cuerpo;
-    await dueno.post('/vehiculos', { clienteId, patente: 'ABC123' });
-    await dueno.post('/ordenes', { vehiculoId: 1, renglones: [{ varianteId: unica(optica) }] });
-    await dueno.post('/ordenes/1/estado', { estado: 'terminada' });
-    const encargo = { cliente: 'Ana Paz', descripcion: 'Óptica', producto_id: optica.id };
-    await dueno.post('/encargos', { ...encargo, sena_centavos: 4_000_000 });
-  });
-  await t.ventana.getByRole('button', { name: /^Cobrar/ }).waitFor();
-  await t.pulsar('F4');
-  await t.caja.total('$ 150.000,00');
-  await t.pagina.getByRole('link', { name: 'Encargos' }).click();
-  await t.pagina.getByRole('row', { name: /ANA PAZ/ }).click();
-  await t.ventana.getByRole('button', { name: /^Cobrar/ }).click();
-  await t.caja.total('$ 110.000,00');
-  await t.pulsar('F9');
-  await t.caja.registrada(1);
-  expect((await t.leer('/ventas/1')).renglones).toMatchObject([{ nombre: 'Óptica', cantidad: 1 }]);
-  expect((await t.leer('/encargos/1')).estado).toBe('entregado');
-});
+test.each([
+  { primero: 'the order', papeles: ['Órdenes de trabajo', 'Encargos'], alEmpezar: '$ 150.000,00' },
+  { primero: 'the deposit', papeles: ['Encargos', 'Órdenes de trabajo'], alEmpezar: '$ 110.000,00' },
+])(
+  'a part that was ordered with a deposit is charged once, with the order that it went into: $primero comes first',
+  async ({ papeles, alEmpezar }) => {
+    const t = await local('chapa', '/', async ({ db, dueno }) => {
+      const optica = producto(db, 'Óptica', { precioCentavos: 15_000_000 });
+      const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Paz' })).cuerpo;
+      await dueno.post('/vehiculos', { clienteId, patente: 'ABC123' });
+      await dueno.post('/ordenes', { vehiculoId: 1, renglones: [{ varianteId: unica(optica) }] });
+      await dueno.post('/ordenes/1/estado', { estado: 'terminada' });
+      const encargo = { cliente: 'Ana Paz', descripcion: 'Óptica', producto_id: optica.id };
+      await dueno.post('/encargos', { ...encargo, sena_centavos: 4_000_000 });
+    });
+    for (const [i, papel] of papeles.entries()) {
+      await t.pagina.getByRole('link', { name: papel }).click();
+      await t.pagina.getByRole('row', { name: /ANA PAZ/ }).click();
+      await t.ventana.getByRole('button', { name: /^Cobrar/ }).click();
+      await t.caja.total(i === 0 ? alEmpezar : '$ 110.000,00');
+    }
+    await t.pulsar('F9');
+    await t.caja.registrada(1);
+    expect((await t.leer('/ventas/1')).renglones).toMatchObject([{ nombre: 'Óptica', cantidad: 1 }]);
+    expect((await t.leer('/encargos/1')).estado).toBe('entregado');
+  },
+);
 
 test('of two people who change the lines of one order, neither takes away what the other wrote', async () => {
   const t = await local('taller', '/ordenes/1', async ({ dueno }) => {

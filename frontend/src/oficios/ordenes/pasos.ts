@@ -1,5 +1,6 @@
 import type { OrdenEnCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
 import { CLIENTE_DE_PASO } from '#shared/lavadero.ts';
+import { sinLoPuesto } from '@/ventas/encargos/pasos.ts';
 import { agregar, type Borrador } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
@@ -34,14 +35,20 @@ const leerOrden = (id: number) => leer<OrdenEnCaja>(`/ordenes/${id}/caja`);
 
 async function traerOrden(id: number, venta: Borrador): Promise<Traido> {
   const orden = await leerOrden(id);
-  const otra = ordenDe(venta);
   return {
     que: `la orden N.º ${orden.numero}`,
-    // A sale charges one order at most.
-    lugar: otra === undefined ? undefined : otra === id ? 'sumar' : 'aparte',
+    lugar: lugarDe(orden, venta),
     de: orden.cliente === CLIENTE_DE_PASO ? { cliente: null } : orden,
-    poner: (b) => conOrden(b, orden),
+    poner: (b) => conOrden(ordenDe(b) === id ? b : sinLoPuesto(b, deOrden(orden)), orden),
   };
+}
+
+function lugarDe(orden: OrdenEnCaja, venta: Borrador): Traido['lugar'] {
+  const otra = ordenDe(venta);
+  // A sale charges one order at most.
+  if (otra !== undefined) return otra === orden.ordenId ? 'sumar' : 'aparte';
+  const esDelCliente = venta.cliente?.id === orden.clienteId;
+  return esDelCliente && sinLoPuesto(venta, deOrden(orden)) !== venta ? 'sumar' : undefined;
 }
 
 /** A line that says something else has another id. */

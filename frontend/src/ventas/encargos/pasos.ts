@@ -1,6 +1,14 @@
 import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
+import { redondear } from '#shared/formato.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
-import { anticiposDe, type Borrador, conAnticipo } from '@/ventas/vender/cuentas/borrador.ts';
+import {
+  anticiposDe,
+  type Borrador,
+  cambiarRenglon,
+  conAnticipo,
+  type RenglonNuevo,
+  sinRenglones,
+} from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
@@ -42,4 +50,19 @@ async function leerEncargo(id: number): Promise<Encargo> {
   const encargo = await leer<Encargo>(`/encargos/${id}`);
   if (encargo.estado === 'entregado') throw new ErrorApi('Ese encargo ya se entregó.');
   return encargo;
+}
+
+/** Where a deposit brought its goods before the work order that they went into. Gives `b` itself if none did. */
+export function sinLoPuesto(b: Borrador, enLaOrden: readonly RenglonNuevo[]): Borrador {
+  const encargados = b.anticipos.flatMap((a) => ('productoId' in a ? a.productoId : []));
+  return enLaOrden.reduce((venta, { productoId, varianteId, cantidad }) => {
+    const repetido =
+      encargados.includes(productoId) &&
+      venta.renglones.find((r) => r.varianteId === varianteId && !r.origen);
+    if (!repetido) return venta;
+    const queda = redondear(repetido.cantidad - cantidad);
+    return queda > 0
+      ? cambiarRenglon(venta, repetido.clave, { cantidad: queda })
+      : sinRenglones(venta, (r) => r === repetido);
+  }, b);
 }
