@@ -194,7 +194,8 @@ function leerRenglon(
     return codigo ? `${descripcion}: no tiene cantidad.` : undefined;
   }
 
-  if (enDolares(celda('moneda'))) return `${descripcion}: está en dólares. Pasalo a pesos en la planilla.`;
+  if (enDolares(celda('moneda')) || enDolares(celda('costo')))
+    return `${descripcion}: está en dólares. Pasalo a pesos en la planilla.`;
   const raro = descuentos.find((descuento) => Number.isNaN(quedaTras(descuento)));
   const iva = sumarIva ? 1.21 : 1;
   const dicho = precioDe(escrito, restarDescuento && raro === undefined);

@@ -835,6 +835,8 @@ test("a supplier's prices in dollars are none until somebody says that they are 
     ['Descripción', 'Costo', 'Moneda'],
     ['Taladro', 85, 'USD'],
     ['Mecha', 900, 'ARS'],
+    ['Sierra', 'U$S 40', null],
+    ['Lima', 7, 'U$'],
   ]);
   const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
   const leida = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
@@ -842,11 +844,14 @@ test("a supplier's prices in dollars are none until somebody says that they are 
   const enPesos = deCorrido(reanalizarPlanillaCompra(db, { id: leida.id, mapeo }));
   expect([leida, enPesos].map((l) => l.renglones.map((r) => r.descripcion))).toEqual([
     ['Mecha'],
-    ['Taladro', 'Mecha'],
+    ['Taladro', 'Mecha', 'Lima'],
   ]);
-  expect(leida.omitidas).toEqual([
-    { fila: 2, motivo: 'Taladro: está en dólares. Pasalo a pesos en la planilla.' },
-  ]);
+  expect(leida.omitidas).toEqual(
+    ['Taladro', 'Sierra', 'Lima'].map((que) => ({
+      fila: expect.any(Number),
+      motivo: `${que}: está en dólares. Pasalo a pesos en la planilla.`,
+    })),
+  );
 });
 
 test('an invoice with prices of 100 g tells what a kilo cost, or a piece by what they came to', async () => {

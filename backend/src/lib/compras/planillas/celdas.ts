@@ -36,8 +36,8 @@ export function conMedida(nombre: string, celda: unknown): string {
   return dicha ? nombre : `${nombre} ${medida}`.trim();
 }
 
-/** "USD", "U$S", "Dólares": costs, prices and debts are kept in pesos. */
-export const enDolares = (celda: unknown) => /^\W*(u\$?[sd]|d[oó]l)/i.test(texto(celda).slice(0, 40));
+/** "USD", "U$S 12", "Dólares": costs, prices and debts are kept in pesos. */
+export const enDolares = (celda: unknown) => /^\W*(u[$sd]|d[oó]l)/i.test(texto(celda).slice(0, 40));
 
 /** A report has subtotals. Their group may stand where others have their name, and the word in any other column. */
 export const esSubtotal = (celdas: Fila) =>
