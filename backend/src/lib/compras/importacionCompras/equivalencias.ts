@@ -103,7 +103,7 @@ export function olvidarEquivalencia(
   { codigoProveedor, descripcion }: Pick<Equivalencia, 'codigoProveedor' | 'descripcion'>,
 ): void {
   const suya = codigoProveedor
-    ? sql`codigo = ${codigoProveedor}`
+    ? sql`LTRIM(codigo, '0') = LTRIM(${codigoProveedor}, '0')`
     : sql`codigo IS NULL AND descripcion = ${claveDescripcion(descripcion)}`;
   ejecutar(db, sql`DELETE FROM proveedor_equivalencias WHERE proveedor_id = ${proveedorId} AND ${suya}`);
 }

@@ -114,6 +114,7 @@ function* leerAprendido(
   proveedorId: number,
 ): Trabajo<(renglon: RenglonAResolver) => Aprendida | undefined> {
   const porCodigo = new Map<string | null, Aprendida>();
+  const sinCeros = new Map<string | undefined, Aprendida>();
   const porDescripcion = new Map<string, Aprendida>();
   yield* recorrer(
     (ultimo, cuantas) =>
@@ -123,13 +124,20 @@ function* leerAprendido(
             FROM proveedor_equivalencias
             WHERE proveedor_id = ${proveedorId} AND id > ${ultimo} ORDER BY id LIMIT ${cuantas}`,
       ),
-    (una) =>
-      una.codigo === null ? porDescripcion.set(una.descripcion, una) : porCodigo.set(una.codigo, una),
+    (una) => {
+      if (una.codigo === null) return porDescripcion.set(una.descripcion, una);
+      sinCeros.set(quitarCeros(una.codigo), una);
+      return porCodigo.set(una.codigo, una);
+    },
   );
   return ({ codigoProveedor, descripcion }) =>
     porCodigo.get(codigoProveedor) ??
+    sinCeros.get(quitarCeros(codigoProveedor)) ??
     (porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined);
 }
+
+/** A spreadsheet makes 500 of the code that an invoice writes as 00500. */
+const quitarCeros = (codigo: string | null) => codigo?.replace(/^0+/, '');
 
 interface Reconocido {
   como: Como;
