@@ -9,14 +9,9 @@ export const enPalabras = (escrito: unknown): string[] =>
 
 /**
  * How far a name is from what was typed: 0 words of it are elsewhere, all are whole words of the name, and the name says
- * little else. Whoever searches gets the nearest first. With `comienzo` those that begin as what was typed come before
- * shorter ones: the first word of an article says what it is, and people are called either way round.
+ * little else. Whoever searches gets the nearest first.
  */
-export function distancia(
-  escritas: readonly string[],
-  nombre: readonly string[],
-  { comienzo = false } = {},
-): number {
+export function distancia(escritas: readonly string[], nombre: readonly string[]): number {
   // Each word of the name answers for one: "20 x 20" isn't "20 x 25".
   const quedan = [...nombre];
   let incompletas = 0;
@@ -31,6 +26,5 @@ export function distancia(
   }
   let enOrden = 0;
   for (const suya of nombre) if (suya.startsWith(escritas[enOrden] ?? ' ')) enOrden++;
-  const esOtraCosa = Number(comienzo && !nombre[0]?.startsWith(escritas[0] ?? ''));
-  return (((ajenas * 100 + incompletas) * 2 + esOtraCosa) * 100 + nombre.length) * 100 - enOrden;
+  return ((ajenas * 100 + incompletas) * 100 + nombre.length) * 100 - enOrden;
 }

@@ -93,7 +93,7 @@ function porPalabras(db: Base, palabras: readonly string[], limite: number): num
 
 function masCercaPrimero(palabras: readonly string[], hallados: readonly Indexado[]): number[] {
   return hallados
-    .map(({ id, nombre }) => ({ id, lejos: distancia(palabras, nombre, { comienzo: true }) }))
+    .map(({ id, nombre }) => ({ id, lejos: distancia(palabras, nombre) }))
     .sort((a, b) => a.lejos - b.lejos || a.id - b.id)
     .map(({ id }) => id);
 }
