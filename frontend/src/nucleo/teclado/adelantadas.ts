@@ -30,17 +30,19 @@ export function soltarAdelantadas(): void {
   if (!escribiendo && retenidas.length > 0) escribir();
 }
 
-/** What came isn't what anybody had in mind. */
-export function descartarAdelantadas(): void {
-  retenidas = retenidas.filter((una) => !esTecla(una));
+/** What came isn't what anybody had in mind who pressed these. Gives whether something was written with them. */
+export function descartarAdelantadas(cuales: (tecla: KeyboardEvent) => boolean = () => true): boolean {
+  const sobran = retenidas.filter(esTecla).filter(cuales);
+  retenidas = retenidas.filter((una) => !esTecla(una) || !sobran.includes(una));
+  return sobran.some(({ key }) => key.length === 1);
 }
 
 export const hayAdelantadas = () => escribiendo || retenidas.length > 0;
 
-/** For what somebody scans or touches after them. */
-export const trasLasAdelantadas = (hacer: () => unknown) => void retenidas.push(hacer);
+/** For what somebody scans, types or touches after them. */
+export const trasLasAdelantadas = (...cuales: typeof retenidas) => void retenidas.push(...cuales);
 
-const esTecla = (una: unknown) => una instanceof KeyboardEvent;
+const esTecla = (una: unknown): una is KeyboardEvent => una instanceof KeyboardEvent;
 
 /** The first keys of a code pass for a person's until the rest have come. */
 export function olvidarDelLector(cuantas: number): void {

@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react';
-import { avisarFalla, seHaceEsperar } from '@/nucleo/componentes/Avisos.tsx';
+import { avisar, avisarFalla, seHaceEsperar } from '@/nucleo/componentes/Avisos.tsx';
 import {
   descartarAdelantadas,
   hayAdelantadas,
@@ -8,7 +8,7 @@ import {
   trasLasAdelantadas,
 } from './adelantadas.ts';
 import { capaDeArriba } from './capas.tsx';
-import { ahora, huboNovedad } from './gesto.ts';
+import { huboNovedad } from './gesto.ts';
 
 /** What somebody picked, scanned or asked for in a form, while the service still tells what it is. */
 interface Lectura {
@@ -42,7 +42,6 @@ export function enLectura(): Promise<boolean> | undefined {
  * with all that is typed behind; if it `trae` the field that is written in next, so does everything from now on.
  */
 export function leerAntesDeMandar(lectura: Promise<unknown>, { trae = false } = {}): void {
-  const desde = ahora();
   const llego = lectura.then(
     (leido) => {
       esta.vino = true;
@@ -59,7 +58,9 @@ export function leerAntesDeMandar(lectura: Promise<unknown>, { trae = false } = 
   reloj ??= setTimeout(seHaceEsperar.poner, SE_NOTA_MS, true);
   llego.then((bien) => {
     if (!pendientes.includes(esta)) return;
-    if (!bien || huboNovedad(desde)) descartarAdelantadas();
+    const sePerdio = descartarAdelantadas(({ timeStamp }) => !bien || huboNovedad(timeStamp));
+    // Not what it was: it may have been a PIN.
+    if (sePerdio) avisar('No se tomó lo que escribiste mientras tanto.', { falla: true });
     quitar((una) => una === esta);
   });
 }
@@ -103,10 +104,13 @@ export function useAntesDeMandar(esperando: boolean, { trae = false } = {}): voi
   useLayoutEffect(() => () => llego.current?.(), [esperando, trae]);
 }
 
+/** Over a dialog that waits, another may be asking something. */
+const esDeLoDeArriba = () => pendientes.some(({ capa, vino }) => vino || capa === capaDeArriba());
+
 retenerTeclas({
   sigue: () => pendientes.length > 0,
   retiene({ key, target }) {
-    if (!pendientes.some(({ capa, vino }) => vino || capa === capaDeArriba())) return false;
+    if (!esDeLoDeArriba()) return false;
     // Whoever wants to leave waits for nothing.
     if (key === 'Escape') descartarAdelantadas();
     if (key === 'Tab') irseDelCampo();
@@ -132,6 +136,23 @@ document.addEventListener(
   { capture: true },
 );
 
+/** A button inside a form may open another dialog, which would get what was typed before. */
+document.addEventListener(
+  'click',
+  (evento) => {
+    const { target, isTrusted } = evento;
+    const boton = isTrusted && target instanceof Element && target.closest<HTMLElement>('form button');
+    if (!boton || !hayAdelantadas() || (pendientes.length > 0 && !esDeLoDeArriba())) return;
+    evento.preventDefault();
+    evento.stopImmediatePropagation();
+    trasLasAdelantadas(() => pulsar(boton));
+  },
+  { capture: true },
+);
+
+/** What came may have to be asked about first. */
+const pulsar = (boton: HTMLElement) => !boton.closest('[inert]') && boton.click();
+
 /** For the buttons that do something with a form: a click on them waits, too. */
 export function pulsarTrasLeer(evento: MouseEvent): void {
   const lectura = enLectura();
@@ -139,7 +160,6 @@ export function pulsarTrasLeer(evento: MouseEvent): void {
   if (!lectura || !boton) return;
   evento.preventDefault();
   evento.stopPropagation();
-  // What came may have to be asked about first.
-  const pulsar = () => !boton.closest('[inert]') && boton.click();
-  lectura.then((llego) => llego && (hayAdelantadas() ? trasLasAdelantadas(pulsar) : pulsar()));
+  const seguir = () => pulsar(boton);
+  lectura.then((llego) => llego && (hayAdelantadas() ? trasLasAdelantadas(seguir) : seguir()));
 }

@@ -1,4 +1,4 @@
-import { olvidarDelLector, retener } from './adelantadas.ts';
+import { hayAdelantadas, olvidarDelLector, retener, trasLasAdelantadas } from './adelantadas.ts';
 import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
 import { agregarAlFormulario, nadieTecleoEn, seTecleoEn } from './escrito.ts';
 import { crearRafaga, LARGO_MINIMO, PAUSA_MAXIMA_MS } from './rafaga.ts';
@@ -27,7 +27,7 @@ interface Antes {
   tecleado: boolean;
 }
 /** Keys kept from the page; they are written after all if no Enter ends them. */
-let retenido = '';
+let retenido: KeyboardEvent[] = [];
 let espera: ReturnType<typeof setTimeout> | undefined;
 
 /** The other hand may press one of these in the middle of a code, which must stay whole. */
@@ -49,7 +49,7 @@ function alPulsar(evento: KeyboardEvent): void {
     evento.stopImmediatePropagation();
   }
   if (veredicto.tipo === 'codigo') {
-    retenido = '';
+    retenido = [];
     for (const [campo, antes] of tocados) devolver(campo, antes);
     tocados.clear();
     olvidarDelLector(LARGO_MINIMO);
@@ -58,7 +58,7 @@ function alPulsar(evento: KeyboardEvent): void {
     return;
   }
   if (veredicto.tipo === 'del lector') {
-    retenido += evento.key;
+    retenido.push(evento);
     espera = setTimeout(soltar, 2 * PAUSA_MAXIMA_MS);
     return;
   }
@@ -82,10 +82,14 @@ function recordarCampo(): void {
 }
 
 function soltar(): void {
-  if (retenido === '') return;
-  recordarCampo();
-  document.execCommand('insertText', false, retenido);
-  retenido = '';
+  const teclas = retenido;
+  retenido = [];
+  if (hayAdelantadas()) {
+    trasLasAdelantadas(...teclas);
+  } else if (teclas.length > 0) {
+    recordarCampo();
+    document.execCommand('insertText', false, teclas.map(({ key }) => key).join(''));
+  }
 }
 
 function devolver(campo: Campo, { valor, desde, hasta, tecleado }: Antes): void {
