@@ -48,6 +48,32 @@ test('what is typed behind an article is its quantity, whether that has come or 
     await teclear('12\n');
     await expect.poll(cantidades).toEqual(['Cantidad de Martillo: 3', 'Cantidad de Cable 3x2,5: 12']);
   }
+  // What a click brings comes behind what was typed before it.
+  await teclear('martillo de goma\n5');
+  await ventana.getByRole('tab', { name: 'Diagnóstico' }).click();
+  await ventana.getByLabel('Diagnóstico').last().waitFor();
+  await ventana.getByRole('tab', { name: 'Trabajos y repuestos' }).click();
+  await expect.poll(cantidades).toContain('Cantidad de Martillo de goma: 5');
+});
+
+test('what was typed before a question that nobody expected is not taken, and that is said', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  const variantes = [{ talle: 'M' }, { talle: 'L' }];
+  await dueno.post('/productos', { nombre: 'Remera', precioCentavos: 1_000_000, variantes });
+  await dueno.put('/comercio/funciones', { funcion: 'presupuestos', usar: true });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/presupuestos');
+  const ventana = pagina.getByRole('dialog').last();
+  await pagina.getByText('No hay presupuestos').waitFor();
+  await demorarTodo(pagina, DEMORA_MS);
+  await pulsar('F2');
+  await ventana.getByLabel('Artículos').waitFor();
+  await teclear('remera\n3');
+  await pagina.getByText('No se tomó lo que escribiste').waitFor();
+  await teclear('l\n');
+  await ventana.getByLabel('Cantidad de Remera').waitFor();
+  await teclear('2\n');
+  await expect.poll(() => ventana.getByLabel('Cantidad de Remera').inputValue()).toBe('2');
 });
 
 test('an order is saved with what its part costs, and with what was done the last time', async () => {
@@ -237,6 +263,39 @@ test('a form that is opened right behind a change starts from what that left', a
   const importes = async () =>
     (await dueno.get(cuenta)).cuerpo.movimientos.map((m: { importeCentavos: number }) => m.importeCentavos);
   await expect.poll(importes).toEqual([-35_000, -6_000, -10_000, 51_000]);
+
+  await cargar(dueno, 'Alfajor', 1000, '7790000000017');
+  await pagina.goto(`${comercio.url}/productos`);
+  const celda = pagina.getByTitle('Cambiar el precio');
+  await celda.click();
+  await teclear('2000\n');
+  await pagina.getByText('Alfajor ahora sale').waitFor();
+  await celda.click();
+  await expect.poll(() => pagina.getByLabel('Precio de Alfajor').inputValue()).toBe('2.000');
+});
+
+test('an order that is changed again at once has its last lines, and whom somebody typed before they came', async () => {
+  const comercio = await comercioConPantallas('distribuidora');
+  const { dueno } = comercio;
+  const { id: varianteId } = await cargar(dueno, 'Yerba', 1000, '7790000000017');
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Ruiz' })).cuerpo;
+  await dueno.post('/clientes', { nombre: 'Eva Paz' });
+  await dueno.post('/pedidos', { clienteId, items: [{ varianteId, cantidad: 1 }] });
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/pedidos/1');
+  const ventana = pagina.getByRole('dialog').last();
+  const cantidad = ventana.getByLabel('Cantidad de Yerba');
+  await ventana.getByRole('button', { name: 'Cambiar' }).waitFor();
+  await demorarTodo(pagina, DEMORA_MS);
+  await pulsar('F3');
+  await cantidad.click();
+  await teclear('5');
+  await pulsar('Control+Enter');
+  await pagina.getByText('Pedido N.º 1 guardado').waitFor();
+  await pulsar('F3', 'F9');
+  // Faster than a reader.
+  await pagina.keyboard.type('eva paz');
+  await expect.poll(() => ventana.getByLabel('Cliente').first().inputValue()).toBe('eva paz');
+  expect(await cantidad.inputValue()).toBe('5');
 });
 
 test('whoever leaves a form waits for nothing that was asked for there', async () => {

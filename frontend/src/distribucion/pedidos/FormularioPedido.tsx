@@ -1,6 +1,6 @@
 import { NativeSelect, Text } from '@mantine/core';
 import { useQuery } from '@tanstack/react-query';
-import { useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import type { Cliente } from '#servidor/lib/clientes/ficha.ts';
 import type { Pedido, ResumenPedido } from '#servidor/lib/distribucion/pedidos/ficha.ts';
 import { ESTADOS_PEDIDO_ABIERTOS, proximoDiaEntrega } from '#shared/distribuidora.ts';
@@ -11,7 +11,7 @@ import { leerFicha } from '@/catalogo/leer.ts';
 import { ElegirCliente } from '@/clientes/ElegirCliente.tsx';
 import { tituloSaldo } from '@/clientes/saldo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
-import { useConsulta } from '@/nucleo/api/consultas.ts';
+import { useAlDia, useConsulta } from '@/nucleo/api/consultas.ts';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoFecha } from '@/nucleo/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
@@ -38,8 +38,10 @@ type Comprador = Pick<Cliente, 'id' | 'nombre' | 'saldoCentavos' | 'topeCentavos
 /** Its lines keep the prices that were agreed. */
 export function CambiarPedido({ pedido, ...props }: Props & { pedido: Pedido }) {
   const consulta = useQuery({
-    queryKey: ['renglones', pedido.id],
+    // Each time anew: those of the last time may be from before they were changed.
+    queryKey: ['renglones', useId()],
     queryFn: () => renglonesDe(pedido),
+    enabled: useAlDia(),
     gcTime: 0,
   });
   return (
