@@ -11,6 +11,7 @@ import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero, type PropsCampo } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
 import { hoy, Nota } from './comun.tsx';
 
@@ -125,8 +126,8 @@ function Cotizar({ texto, ...boton }: { texto: string; tecla?: string; size?: st
 
 function CambiarCotizacion({ alCerrar }: { alCerrar(): void }) {
   const actual = useCotizacion();
-  const [valor, setValor] = useState(actual?.valor ?? null);
-  const guardar = useAccion((api) => api.put<Cotizacion>('/rodados/cotizacion', { valor }), {
+  const f = useFormulario<{ valor: number | null }>({ valor: actual?.valor ?? null }, actual ?? undefined);
+  const guardar = useAccion((api) => api.put<Cotizacion>('/rodados/cotizacion', f.datos), {
     aviso: (nueva) => `El dólar quedó a ${pesosPorDolar(nueva.valor)}`,
     enFormulario: true,
     alTerminar: alCerrar,
@@ -138,12 +139,7 @@ function CambiarCotizacion({ alCerrar }: { alCerrar(): void }) {
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      <CampoCotizacion
-        size="md"
-        description="Cuántos pesos vale un dólar."
-        valor={valor}
-        alCambiar={setValor}
-      />
+      <CampoCotizacion size="md" description="Cuántos pesos vale un dólar." {...f.campo('valor')} />
     </Dialogo>
   );
 }

@@ -1,5 +1,4 @@
 import { Checkbox, Text, TextInput } from '@mantine/core';
-import { useState } from 'react';
 import type { Actividad } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
 import { formatearDinero } from '#shared/formato.ts';
@@ -8,19 +7,20 @@ import { abrirCajonTras } from '@/caja/cajon.ts';
 import { deshacerCambio, useAccion } from '@/nucleo/api/accion.ts';
 import { type Api, ErrorApi } from '@/nucleo/api/cliente.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { avisoAlAnular } from '@/ventas/comprobantes/deVenta.ts';
 import { devolver, nombreConMarca, porDevolver, vuelveSolo } from '@/ventas/mercadoPago/devolucion.tsx';
 import { Importes } from './Importes.tsx';
 
 /** The one way to take a sale back. The change that a sale itself names is its invoice's: nobody offers that as an undo. */
 export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): void }) {
-  const [motivo, setMotivo] = useState('');
   const conPlata = venta.pagos.filter((pago) => esMedio(pago.medio));
   const enMano = venta.pagos.filter(
     (pago) => pago.medio === 'usado' || (esMedio(pago.medio) && !vuelveSolo(pago)),
   );
   const porMercadoPago = porDevolver(venta);
-  const [devuelve, setDevuelve] = useState(porMercadoPago > 0);
+  const f = useFormulario({ motivo: '', devuelve: porMercadoPago > 0 });
+  const { motivo, devuelve } = f.datos;
   const deSuFactura = avisoAlAnular(venta);
   const anular = useAccion((api) => api.post(`/ventas/${venta.id}/anular`, { motivo }), {
     aviso: `Se anuló la venta N.º ${venta.numero}`,
@@ -71,8 +71,7 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
               ? 'Le vuelve a su cuenta o a su tarjeta: no se lo des en mano. Después no se puede deshacer.'
               : 'Queda pendiente: se puede devolver más tarde, desde esta venta.'
           }
-          checked={devuelve}
-          onChange={(evento) => setDevuelve(evento.currentTarget.checked)}
+          {...f.marca('devuelve')}
         />
       )}
       <TextInput
@@ -80,8 +79,7 @@ export function AnularVenta({ venta, alCerrar }: { venta: Venta; alCerrar(): voi
         label="Motivo"
         placeholder="Se cobró dos veces, se arrepintió…"
         maxLength={120}
-        value={motivo}
-        onChange={(evento) => setMotivo(evento.currentTarget.value)}
+        {...f.texto('motivo')}
       />
     </Dialogo>
   );

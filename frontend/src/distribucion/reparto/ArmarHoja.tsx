@@ -49,19 +49,11 @@ interface Props {
 export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
   const personas = usePersonas();
   const sugerencias = useConsulta<ReturnType<typeof sugerenciasReparto>>('/reparto/sugerencias').data;
-  const [estaban] = useState<readonly Elegido[]>(
-    () =>
-      hoja?.lista.map((p) => ({
-        ...p,
-        id: p.pedidoId,
-        numero: p.pedidoNumero,
-        traba: noPuedeSalir(hoja, p),
-      })) ?? [],
-  );
-  const [paradas, setParadas] = useState(estaban);
+  const recorrido = useFormulario(() => ({ paradas: paradasDe(hoja) }), hoja);
+  const { paradas } = recorrido.datos;
   function cambiarParadas(otras: readonly Elegido[]): void {
     agregarAlFormulario();
-    setParadas(otras);
+    recorrido.cambiar({ paradas: otras });
   }
   const f = useFormulario(
     {
@@ -81,7 +73,7 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
       return api.put<HojaDeRuta>(`/reparto/${hoja.id}`, {
         ...f.cambios,
         ...('chofer' in f.cambios && { choferId }),
-        ...(paradas !== estaban && { pedidos }),
+        ...('paradas' in recorrido.cambios && { pedidos }),
       });
     },
     {
@@ -129,6 +121,14 @@ export function ArmarHoja({ hoja, alGuardar, alCerrar }: Props) {
     </Panel>
   );
 }
+
+const paradasDe = (hoja: HojaDeRuta | undefined): readonly Elegido[] =>
+  hoja?.lista.map((p) => ({
+    ...p,
+    id: p.pedidoId,
+    numero: p.pedidoNumero,
+    traba: noPuedeSalir(hoja, p),
+  })) ?? [];
 
 interface PropsParadas {
   paradas: readonly Elegido[];

@@ -19,6 +19,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { Boton, BotonIcono } from '@/nucleo/componentes/Boton.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { BotonQuitar, Ficha, Fila, Filas, Leida } from '@/nucleo/componentes/Ficha.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { decir, puede, useSesion } from '@/nucleo/sesion/sesion.ts';
 import DetalleVenta from '@/ventas/DetalleVenta.tsx';
 import { EnlaceVenta } from '@/ventas/papeles/enFicha.tsx';
@@ -78,7 +79,8 @@ export function FichaVentaOnline({ clave, alCerrar }: PropsFicha) {
 
 function Renglones({ venta }: { venta: VentaOnline }) {
   const cambia = useSesion().puede('ventas_online', 'editar') && porDespachar(venta);
-  const [eligiendo, setEligiendo] = useState<RenglonOnline>();
+  const [eligiendo, setEligiendo] = useState<number>();
+  const elegido = venta.renglones.find(({ id }) => id === eligiendo);
   const otros = venta.totalCentavos - totalDeVentaOnline(venta).total;
   const primero = venta.renglones.find(faltaElegir);
   return (
@@ -98,7 +100,7 @@ function Renglones({ venta }: { venta: VentaOnline }) {
                   variant="light"
                   color="orange"
                   tecla={renglon === primero ? 'E' : undefined}
-                  onClick={() => setEligiendo(renglon)}
+                  onClick={() => setEligiendo(renglon.id)}
                 >
                   {decir('Elegir {producto}')}
                 </Boton>
@@ -106,7 +108,7 @@ function Renglones({ venta }: { venta: VentaOnline }) {
                 <BotonIcono
                   icono={IconReplace}
                   titulo={`Cambiar ${renglon.nombre} por otro`}
-                  onClick={() => setEligiendo(renglon)}
+                  onClick={() => setEligiendo(renglon.id)}
                 />
               ))}
           </Fila>
@@ -121,7 +123,7 @@ function Renglones({ venta }: { venta: VentaOnline }) {
       <Dato titulo={`Total en ${NOMBRE_TIENDA[venta.tienda]}`} fuerte>
         <Dinero centavos={venta.totalCentavos} />
       </Dato>
-      {eligiendo && <Elegir venta={venta} renglon={eligiendo} alCerrar={() => setEligiendo(undefined)} />}
+      {elegido && <Elegir venta={venta} renglon={elegido} alCerrar={() => setEligiendo(undefined)} />}
     </div>
   );
 }
@@ -156,7 +158,8 @@ function Elegir({
   alCerrar(): void;
 }) {
   // Sending another article once says nothing of what the listing is.
-  const [recordar, setRecordar] = useState(renglon.varianteId === null);
+  const f = useFormulario({ recordar: renglon.varianteId === null });
+  const { recordar } = f.datos;
   const elegir = useAccion(
     (api, varianteId: number) =>
       api.put(`/tiendas/ventas/${venta.id}/renglones/${renglon.id}`, { varianteId, recordar }),
@@ -175,8 +178,7 @@ function Elegir({
       <Checkbox
         label="Recordarlo para las próximas ventas"
         description={decir('La publicación pasa a mostrar el stock y el precio de este {producto}.')}
-        checked={recordar}
-        onChange={({ currentTarget }) => setRecordar(currentTarget.checked)}
+        {...f.marca('recordar')}
       />
       {recordar && elegir.error?.estado === 404 && (
         <Text size="sm">

@@ -8,6 +8,7 @@ import { Buscador, coincide } from './Barra.tsx';
 import { BotonIcono, BotonNuevo, QuitarFila } from './Boton.tsx';
 import { Dialogo } from './Dialogo.tsx';
 import { SinHallazgos } from './Estados.tsx';
+import { useFormulario } from './formulario.ts';
 import { type Columna, Lista } from './Lista.tsx';
 
 interface Nombrado {
@@ -51,6 +52,7 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
     }),
   });
   const abrir = (fila?: T) => setAbierta({ fila });
+  const fila = props.filas?.find(({ id }) => id === abierta?.fila?.id) ?? abierta?.fila;
   const acciones: Columna<T> = {
     titulo: 'Cambiar',
     ancho: 5.5,
@@ -105,10 +107,10 @@ export function Nombres<T extends Nombrado>(props: Props<T>) {
       />
       {abierta && (
         <Nombrar
-          titulo={abierta.fila ? 'Cambiar el nombre' : agregar}
-          actual={abierta.fila?.nombre ?? abierta.nombre}
+          titulo={fila ? 'Cambiar el nombre' : agregar}
+          actual={fila?.nombre ?? abierta.nombre}
           largo={props.largo}
-          guardar={(api, nombre) => props.guardar(api, nombre, abierta.fila)}
+          guardar={(api, nombre) => props.guardar(api, nombre, fila)}
           deshacer={deshacer}
           alCerrar={() => setAbierta(null)}
         />
@@ -135,9 +137,10 @@ export function Nombrar<Guardado>({
   alCerrar,
   ...props
 }: PropsNombrar<Guardado>) {
-  const [nombre, setNombre] = useState(actual);
-  const guardar = useAccion((api) => props.guardar(api, nombre.trim()), {
-    aviso: `Guardaste ${nombre.trim()}`,
+  const f = useFormulario({ nombre: actual });
+  const nombre = f.datos.nombre.trim();
+  const guardar = useAccion((api) => props.guardar(api, nombre), {
+    aviso: `Guardaste ${nombre}`,
     deshacer: props.deshacer,
     enFormulario: true,
     alTerminar(guardado) {
@@ -151,9 +154,8 @@ export function Nombrar<Guardado>({
         label="Nombre"
         required
         maxLength={largo}
-        value={nombre}
         onFocus={({ currentTarget }) => currentTarget.select()}
-        onChange={({ currentTarget }) => setNombre(currentTarget.value)}
+        {...f.texto('nombre')}
       />
     </Dialogo>
   );

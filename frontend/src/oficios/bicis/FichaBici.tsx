@@ -10,6 +10,7 @@ import { Cifra, Dato } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
 import { BotonCambiar, Ficha } from '@/nucleo/componentes/Ficha.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { cuando, formatearFecha, nombreAmable } from '@/nucleo/formato.ts';
 import { redactar } from '@/nucleo/impresion/mensaje.ts';
@@ -25,9 +26,10 @@ interface Props {
 }
 
 /** It follows the answers to its own changes: one of them may take the bike off the list that it came from. */
-export function FichaBici({ bici: abierta, alCerrar }: { bici: BiciVendida; alCerrar(): void }) {
+export function FichaBici({ bici: leida, alCerrar }: { bici: BiciVendida; alCerrar(): void }) {
   const sesion = useSesion();
-  const [bici, setBici] = useState(abierta);
+  const [cambiada, setBici] = useState<BiciVendida>();
+  const bici = cambiada ?? leida;
   const [anotando, setAnotando] = useState(bici.conCuadro && !bici.cuadro);
   return (
     <Ficha
@@ -57,9 +59,9 @@ export function FichaBici({ bici: abierta, alCerrar }: { bici: BiciVendida; alCe
 }
 
 function AnotarCuadro({ bici, alCambiar, alCerrar }: Props & { alCerrar(): void }) {
-  const [cuadro, setCuadro] = useState(bici.cuadro ?? '');
-  useLector(setCuadro);
-  const guardar = useAccion((api) => api.put<BiciVendida>(`/bicis/vendidas/${bici.id}/cuadro`, { cuadro }), {
+  const f = useFormulario({ cuadro: bici.cuadro ?? '' });
+  useLector((cuadro) => f.cambiar({ cuadro }));
+  const guardar = useAccion((api) => api.put<BiciVendida>(`/bicis/vendidas/${bici.id}/cuadro`, f.datos), {
     aviso: (guardada) =>
       guardada.cuadro ? `Quedó anotado el cuadro ${guardada.cuadro}` : 'Quedó sin número de cuadro',
     deshacer: true,
@@ -72,13 +74,7 @@ function AnotarCuadro({ bici, alCambiar, alCerrar }: Props & { alCerrar(): void 
   });
   return (
     <Dialogo titulo="Número de cuadro" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...guardar }}>
-      <TextInput
-        label={bici.articulo}
-        size="md"
-        maxLength={40}
-        value={cuadro}
-        onChange={(evento) => setCuadro(evento.currentTarget.value)}
-      />
+      <TextInput label={bici.articulo} size="md" maxLength={40} {...f.texto('cuadro')} />
     </Dialogo>
   );
 }

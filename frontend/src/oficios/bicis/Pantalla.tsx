@@ -92,7 +92,12 @@ export default function BicisVendidas() {
           )
         }
       />
-      {abierta && <FichaBici bici={abierta} alCerrar={() => abrir(undefined)} />}
+      {abierta && (
+        <FichaBici
+          bici={consulta.data?.find(({ id }) => id === abierta.id) ?? abierta}
+          alCerrar={() => abrir(undefined)}
+        />
+      )}
     </Pagina>
   );
 }

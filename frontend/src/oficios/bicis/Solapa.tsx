@@ -22,7 +22,12 @@ export default function SusBicis({ cliente }: { cliente: Cliente }) {
         alAbrir={abrir}
         vacio={<Vacio icono={IconBike} titulo="Todavía no compró ninguna bici" />}
       />
-      {abierta && <FichaBici bici={abierta} alCerrar={() => abrir(undefined)} />}
+      {abierta && (
+        <FichaBici
+          bici={consulta.data?.find(({ id }) => id === abierta.id) ?? abierta}
+          alCerrar={() => abrir(undefined)}
+        />
+      )}
     </>
   );
 }

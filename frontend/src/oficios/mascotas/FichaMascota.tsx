@@ -44,6 +44,7 @@ function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: n
   const sesion = useSesion();
   const edita = sesion.puede('clientes', 'editar');
   const conDosis = sesion.tiene('recordatorios_sanitarios');
+  const [cambiando, cambiar] = useState(false);
   const [dialogo, abrir] = useState<ReactNode>();
   const cerrar = () => abrir(null);
   const sacar = useAccion((api) => api.post(`/mascotas/${mascota.id}/baja`), {
@@ -62,13 +63,7 @@ function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: n
       titulo={mascota.nombre}
       detalle={describir(mascota)}
       alCerrar={alCerrar}
-      acciones={
-        edita && (
-          <BotonCambiar onClick={() => abrir(<FormularioMascota mascota={mascota} alCerrar={cerrar} />)}>
-            Cambiar los datos
-          </BotonCambiar>
-        )
-      }
+      acciones={edita && <BotonCambiar onClick={() => cambiar(true)}>Cambiar los datos</BotonCambiar>}
       quitar={
         edita && (
           <BotonQuitar tecla="F8" onClick={sacar.hacer}>
@@ -94,6 +89,7 @@ function Detalle({ mascota, dosisId, alCerrar }: { mascota: Mascota; dosisId?: n
       </div>
       <Notas>{mascota.notas}</Notas>
       {conDosis && <Dosis mascotaId={mascota.id} dosisId={dosisId} edita={edita} abrir={abrir} />}
+      {cambiando && <FormularioMascota mascota={mascota} alCerrar={() => cambiar(false)} />}
       {dialogo}
     </Ficha>
   );

@@ -17,12 +17,14 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 export default function Comisiones() {
   const edita = useSesion().puede('usuarios', 'editar');
   const consulta = useConsulta<PersonaConComision[]>('/ordenes/comisiones');
-  const [abierta, abrir] = useState<{ persona?: PersonaConComision }>();
+  const [agregando, agregar] = useState(false);
+  const [abierta, abrir] = useState<string>();
+  const persona = consulta.data?.find(({ nombre }) => nombre === abierta);
   return (
     <Tarjeta
       titulo="Comisiones por mano de obra"
       ayuda="La parte de cada trabajo que gana quien lo hace. Los repuestos no cuentan."
-      acciones={edita && <BotonNuevo onClick={() => abrir({})}>Agregar una persona</BotonNuevo>}
+      acciones={edita && <BotonNuevo onClick={() => agregar(true)}>Agregar una persona</BotonNuevo>}
     >
       <Lista
         nombre="Personas"
@@ -30,7 +32,7 @@ export default function Comisiones() {
         consulta={consulta}
         filas={consulta.data}
         clave={(p) => p.nombre}
-        alAbrir={edita ? (persona) => abrir({ persona }) : undefined}
+        alAbrir={edita ? ({ nombre }) => abrir(nombre) : undefined}
         columnas={[
           { titulo: 'Quién', celda: (p) => p.nombre },
           {
@@ -48,7 +50,8 @@ export default function Comisiones() {
           />
         }
       />
-      {abierta && <Comision {...abierta} alCerrar={() => abrir(undefined)} />}
+      {agregando && <Comision alCerrar={() => agregar(false)} />}
+      {persona && <Comision persona={persona} alCerrar={() => abrir(undefined)} />}
     </Tarjeta>
   );
 }

@@ -19,7 +19,7 @@ export function ManoDeObra({ volver }: { volver: string }) {
   const { tiene, puede } = useSesion();
   const lavan = tiene('fila_lavado');
   const [periodo, setPeriodo] = useState<Periodo>(lavan ? 'hoy' : 'mes');
-  const [elegida, elegir] = useState<Fila>();
+  const [quien, elegir] = useState<string>();
   const { desde, hasta } = diasDe(periodo);
   const consulta = useConsulta<Fila[]>(
     '/ordenes/mecanicos',
@@ -30,6 +30,7 @@ export function ManoDeObra({ volver }: { volver: string }) {
     { conservar: true },
   );
   const filas = consulta.data;
+  const elegida = filas?.find(({ mecanico }) => mecanico === quien);
   const dinero = (titulo: string, centavos: (fila: Fila) => number) => ({
     titulo,
     ancho: 9,
@@ -48,7 +49,9 @@ export function ManoDeObra({ volver }: { volver: string }) {
         consulta={consulta}
         filas={filas}
         clave={(f) => f.mecanico}
-        alAbrir={puede('usuarios', 'editar') ? (f) => f.mecanico !== 'SIN INDICAR' && elegir(f) : undefined}
+        alAbrir={
+          puede('usuarios', 'editar') ? (f) => f.mecanico !== 'SIN INDICAR' && elegir(f.mecanico) : undefined
+        }
         barra={<CampoPeriodo valor={periodo} alCambiar={setPeriodo} />}
         columnas={[
           { titulo: 'Quién', minimo: 8, celda: (f) => f.mecanico },

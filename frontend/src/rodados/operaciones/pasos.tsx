@@ -40,9 +40,12 @@ export interface PropsPaso {
 
 export function Cobrar({ operacion, alCerrar }: PropsPaso) {
   const { id, cliente, moneda, faltaCentavos, creditoPendienteCentavos, estado, pagos } = operacion;
-  const [delCredito, setDelCredito] = useState(faltaCentavos === 0);
-  const [marcaSena, setEsSena] = useState(estado === 'reservada' && !pagos.some((p) => p.activo));
-  const esSena = marcaSena && !delCredito;
+  const f = useFormulario({
+    delCredito: faltaCentavos === 0,
+    sena: estado === 'reservada' && !pagos.some((p) => p.activo),
+  });
+  const { delCredito } = f.datos;
+  const esSena = f.datos.sena && !delCredito;
   const falta = delCredito ? creditoPendienteCentavos : faltaCentavos;
   const pago = usePago(moneda, esSena ? null : falta, [falta], delCredito ? 'transferencia' : 'efectivo');
   const tipo = delCredito ? 'credito' : esSena ? 'sena' : 'pago';
@@ -70,18 +73,11 @@ export function Cobrar({ operacion, alCerrar }: PropsPaso) {
             ...(faltaCentavos > 0 ? [{ valor: false, titulo: cliente }] : []),
             { valor: true, titulo: `${operacion.creditoTerceroEntidad}, el crédito` },
           ]}
-          valor={delCredito}
-          alCambiar={setDelCredito}
+          {...f.campo('delCredito')}
         />
       )}
       <CamposPago pago={pago} titulo="Cuánto paga" />
-      {estado === 'reservada' && !delCredito && (
-        <Checkbox
-          label="Es una seña"
-          checked={esSena}
-          onChange={({ currentTarget }) => setEsSena(currentTarget.checked)}
-        />
-      )}
+      {estado === 'reservada' && !delCredito && <Checkbox label="Es una seña" {...f.marca('sena')} />}
     </Dialogo>
   );
 }
@@ -134,8 +130,8 @@ export function CambiarCondiciones({ operacion, unidad, alCerrar }: PropsPaso) {
 
 export function ExtenderReserva({ operacion: { id, reservaHasta }, alCerrar }: PropsPaso) {
   const desde = reservaHasta && reservaHasta > hoy() ? reservaHasta : hoy();
-  const [hasta, setHasta] = useState<string | null>(sumarDiasHabiles(desde, DIAS_DE_RESERVA));
-  const guardar = useAccion((api) => api.post(`/operaciones/${id}/reserva`, { hasta }), {
+  const f = useFormulario<{ hasta: string | null }>({ hasta: sumarDiasHabiles(desde, DIAS_DE_RESERVA) });
+  const guardar = useAccion((api) => api.post(`/operaciones/${id}/reserva`, f.datos), {
     aviso: 'Reserva extendida',
     deshacer: true,
     enFormulario: true,
@@ -147,7 +143,7 @@ export function ExtenderReserva({ operacion: { id, reservaHasta }, alCerrar }: P
       alCerrar={() => alCerrar()}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      <CampoFecha porVenir label="Reservada hasta el" valor={hasta} alCambiar={setHasta} />
+      <CampoFecha porVenir label="Reservada hasta el" {...f.campo('hasta')} />
     </Dialogo>
   );
 }

@@ -6,6 +6,7 @@ import { useAccion } from '@/nucleo/api/accion.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { CampoNumero, type PropsCampo } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { diaEnPalabras } from '@/nucleo/formato.ts';
 import { enPalabras } from './pruebas.ts';
 
@@ -57,9 +58,9 @@ export function MasTiempo({ prueba, alCerrar }: { prueba: Prueba; alCerrar(): vo
   );
 }
 
-export function PlazoHabitual({ horas: actuales, alCerrar }: { horas: number; alCerrar(): void }) {
-  const [horas, setHoras] = useState<number | null>(actuales);
-  const guardar = useAccion((api) => api.put('/pruebas/horas', { horas }), {
+export function PlazoHabitual({ horas, alCerrar }: { horas: number; alCerrar(): void }) {
+  const f = useFormulario<{ horas: number | null }>({ horas });
+  const guardar = useAccion((api) => api.put('/pruebas/horas', f.datos), {
     aviso: 'Plazo guardado',
     enFormulario: true,
     alTerminar: alCerrar,
@@ -71,7 +72,7 @@ export function PlazoHabitual({ horas: actuales, alCerrar }: { horas: number; al
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      <CampoHoras label="Plazo" valor={horas} alCambiar={setHoras} />
+      <CampoHoras label="Plazo" {...f.campo('horas')} />
     </Dialogo>
   );
 }

@@ -8,6 +8,7 @@ import { useVuelta } from '@/caja/efectivo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { CampoDias } from '@/ventas/papeles/Campos.tsx';
 
 interface Props {
@@ -39,7 +40,8 @@ export function Cancelar({ sena, alCerrar }: Props) {
   const { id, cliente, pagadoCentavos } = sena;
   const haySena = pagadoCentavos > 0;
   const plata = formatearDinero(pagadoCentavos);
-  const [devolver, setDevolver] = useState(haySena);
+  const f = useFormulario({ devolver: haySena });
+  const { devolver } = f.datos;
   const [elegido, setMedio] = useState<MedioCobro | null>(null);
   const { medio, esperando } = useVuelta(elegido, pagadoCentavos);
   const datos = { devolver, medio, senaCentavos: pagadoCentavos };
@@ -67,8 +69,7 @@ export function Cancelar({ sena, alCerrar }: Props) {
             { valor: true, titulo: 'Se la devuelvo' },
             { valor: false, titulo: 'Queda para el comercio' },
           ]}
-          valor={devolver}
-          alCambiar={setDevolver}
+          {...f.campo('devolver')}
         />
       )}
       {devolver && <CampoMedio label="Cómo se la devolvés" valor={medio} alCambiar={setMedio} />}

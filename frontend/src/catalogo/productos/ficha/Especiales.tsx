@@ -11,6 +11,7 @@ import { CampoDinero, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Enlace } from '@/nucleo/componentes/Enlace.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { formatearCantidad, formatearCuantos } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { Seccion } from '../Seccion.tsx';
@@ -85,11 +86,14 @@ export function Rollo({ producto, rollo }: PropsRollo) {
 }
 
 function SacarRetazo({ producto, rollo, alCerrar }: PropsRollo & { alCerrar(): void }) {
-  const [destino, setDestino] = useState<'retazos' | 'baja'>('retazos');
-  const [precio, setPrecio] = useState<number | null>(Math.round(producto.precioCentavos / 2));
+  const f = useFormulario<{ destino: 'retazos' | 'baja'; precioCentavos: number | null }>({
+    destino: 'retazos',
+    precioCentavos: Math.round(producto.precioCentavos / 2),
+  });
+  const { destino, precioCentavos } = f.datos;
   const cuanto = formatearCantidad(rollo.empezado, producto.unidad);
   const sacar = useAccion(
-    (api) => api.post(`/productos/${producto.id}/retazo`, { destino, precioCentavos: precio ?? 0 }),
+    (api) => api.post(`/productos/${producto.id}/retazo`, { destino, precioCentavos: precioCentavos ?? 0 }),
     {
       aviso: destino === 'baja' ? `Diste de baja ${cuanto}` : `Pasaste ${cuanto} a retazos`,
       deshacer: true,
@@ -106,8 +110,7 @@ function SacarRetazo({ producto, rollo, alCerrar }: PropsRollo & { alCerrar(): v
     >
       <Filtros
         nombre="Qué se hace con el retazo"
-        valor={destino}
-        alCambiar={setDestino}
+        {...f.campo('destino')}
         opciones={[
           { valor: 'retazos', titulo: 'Se vende como retazo' },
           { valor: 'baja', titulo: 'Se tira' },
@@ -117,7 +120,7 @@ function SacarRetazo({ producto, rollo, alCerrar }: PropsRollo & { alCerrar(): v
         {destino === 'baja' ? 'Sale del stock.' : `Pasa al stock de «Retazos de ${producto.nombre}».`}
       </Text>
       {destino === 'retazos' && !rollo.retazos && (
-        <CampoDinero label="Precio de los retazos" valor={precio} alCambiar={setPrecio} />
+        <CampoDinero label="Precio de los retazos" {...f.campo('precioCentavos')} />
       )}
     </Dialogo>
   );

@@ -6,6 +6,7 @@ import { leerFicha } from '@/catalogo/leer.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
+import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAbrir } from '../direcciones.ts';
@@ -97,13 +98,13 @@ interface Props {
 }
 
 function Campo({ producto, que, alTerminar, alDejar }: Props) {
-  const [valor, setValor] = useState<number | null>(producto[que]);
+  const f = useFormulario<{ valor: number | null }>({ valor: producto[que] });
+  const { valor } = f.datos;
   const campo = {
     size: 'xs',
     autoFocus: true,
     error: valor === null,
-    valor,
-    alCambiar: setValor,
+    ...f.campo('valor'),
     onBlur: alDejar,
     onKeyDown(evento: KeyboardEvent<HTMLInputElement>) {
       if (!['Enter', 'Tab', 'Escape'].includes(evento.key)) return;
