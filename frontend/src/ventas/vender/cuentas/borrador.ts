@@ -222,13 +222,12 @@ export function conCliente(b: Borrador, cliente: Comprador | undefined): Borrado
   return Object.assign(deOtro, ...EN_LA_VENTA.map((regla) => regla.conCliente?.(b, cliente)));
 }
 
-/** Each one counts once. Those that would be lost are used up before those that keep, but for an insurer's own share. */
+/** Each one counts once. An insurer pays its own share; what would be lost is used up before what keeps. */
 export function conAnticipo(b: Borrador, nuevo: Anticipo): Borrador {
   const cual = (a: Anticipo) => `${a.medio} ${a.codigo ?? a.refId}`;
-  const otros = b.anticipos.filter((a) => cual(a) !== cual(nuevo));
-  const trasElSeguro = otros.findLastIndex((a) => a.medio === 'cuenta') + 1;
-  const lugar = reglaDelAnticipo(nuevo).seCierra ? trasElSeguro : otros.length;
-  return { ...b, anticipos: otros.toSpliced(lugar, 0, nuevo) };
+  const turno = (a: Anticipo) => (a.medio === 'cuenta' ? 0 : reglaDelAnticipo(a).seCierra ? 1 : 2);
+  const anticipos = [...b.anticipos.filter((a) => cual(a) !== cual(nuevo)), nuevo];
+  return { ...b, anticipos: anticipos.toSorted((una, otra) => turno(una) - turno(otra)) };
 }
 
 export function conPapel(b: Borrador, { renglones, anticipos = [], campos }: DelPapel): Borrador {

@@ -190,9 +190,10 @@ test('what a payment took off is not given back, nor shown as if it were', async
 
 test('a deposit pays what the insurer leaves to pay, and the rest of it goes back', () => {
   const arreglo = { productoId: 1, varianteId: 1, nombre: '', unidad: 'u', cantidad: 1 } as const;
+  const seguro = { medio: 'cuenta', refId: 2, nombre: 'La Segura', saldoCentavos: 350 } as const;
   const deOrden = con([{ ...arreglo, listaCentavos: 450, origen: { tipo: 'orden', itemId: 1 } }], {
     ordenId: 1,
-    anticipos: [{ medio: 'cuenta', refId: 2, nombre: 'La Segura', saldoCentavos: 350 }],
+    anticipos: [seguro],
   });
   const venta = conAnticipo(deOrden, {
     medio: 'sena_encargo',
@@ -203,6 +204,8 @@ test('a deposit pays what the insurer leaves to pay, and the rest of it goes bac
   const sumas = sumasDe(venta, { medios: [], cuotas: [], promociones: [] });
   expect(sumas.anticipos.map((a) => a.importeCentavos)).toEqual([350, 100]);
   expect(senaQueSobra(venta, sumas)).toBe(50);
+  // The insurer's share that was taken out comes back after the deposit.
+  expect(conAnticipo(venta, seguro).anticipos).toEqual(venta.anticipos);
 });
 
 test.each([
