@@ -147,8 +147,9 @@ test('whoever is named is the customer of that name, also where Enter comes befo
   await demorarTodo(pagina, 2 * DEMORA_MS);
   await pulsar('F2');
   for (const [escrito, nombre, telefono] of [
-    ['marta rios', 'MARTA RÍOS', '11 4501 2246'],
+    // All that was typed for her is there before somebody else is named.
     ['marta roldan', 'marta roldan', '11'],
+    ['marta rios', 'MARTA RÍOS', '11 4501 2246'],
   ] as const) {
     await cliente.selectText();
     await teclear(`${escrito}\n11`);
