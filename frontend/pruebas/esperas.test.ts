@@ -155,6 +155,8 @@ test('whoever is named is the customer of that name, also where Enter comes befo
     await teclear(`${escrito}\n11`);
     await expect.poll(() => cliente.inputValue()).toBe(nombre);
     await expect.poll(() => celular.inputValue()).toBe(telefono);
+    // In the next field that takes it, before the name is typed anew.
+    await expect.poll(() => pagina.locator(':focus').inputValue()).toBe('11');
   }
 });
 
