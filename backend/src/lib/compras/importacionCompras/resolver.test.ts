@@ -95,7 +95,7 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
     leerEquivalencias([
       { varianteId: yerba, codigoProveedor: 'A 1', multiplicador: 3 },
       { varianteId: cafe, codigoProveedor: 'A1', descripcion: 'CAFE', multiplicador: 10 },
-      { varianteId: cafe, codigoProveedor: '00500', descripcion: 'CAFE', multiplicador: 2 },
+      { varianteId: cafe, codigoProveedor: '00500', descripcion: 'TORRADO', multiplicador: 2 },
       { varianteId: yerba, descripcion: 'YÉRBA  BULTO', multiplicador: 5 },
       { varianteId: yerba, descripcion: 'mala', multiplicador: 10_001 },
       { varianteId: 999, descripcion: 'no existe' },
@@ -105,7 +105,7 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
   );
   expect(listarEquivalencias(db, sur).map((e) => [e.codigo, e.descripcion, e.articulo, e.veces])).toEqual([
     [null, 'yerba bulto', 'Yerba 1 kg', 1],
-    ['00500', 'cafe', 'Café molido', 1],
+    ['00500', 'torrado', 'Café molido', 1],
     ['A1', 'cafe', 'Café molido', 2],
   ]);
 
@@ -113,7 +113,8 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
     [{ codigoBarras: '77900017', codigoProveedor: 'A1', descripcion: 'y x 6' }, ['Yerba 1 kg', 'barras', 6]],
     [{ codigoBarras: '77900017', descripcion: 'Yerba bulto' }, ['Yerba 1 kg', 'barras', 5]],
     [{ codigoProveedor: 'A1', descripcion: 'Yerba 1 kg' }, ['Café molido', 'codigo_proveedor', 10]],
-    [{ codigoProveedor: '500', descripcion: 'Yerba 1 kg' }, ['Café molido', 'codigo_proveedor', 2]],
+    [{ codigoProveedor: '500', descripcion: 'TORRADO FINO' }, ['Café molido', 'codigo_proveedor', 2]],
+    [{ codigoProveedor: '500', descripcion: 'Yerba 1 kg' }, ['Yerba 1 kg', 'nombre_exacto', 1]],
     [{ codigoProveedor: 'CAF', descripcion: 'yerba bulto' }, ['Yerba 1 kg', 'equivalencia', 5]],
     [{ codigoProveedor: 'CAF', descripcion: 'CAFE MOLIDO X 500 G' }, ['Café molido', 'barras', 1]],
     [{ codigoProveedor: 'CAF', descripcion: 'MEDIALUNAS' }, []],

@@ -130,10 +130,14 @@ function* leerAprendido(
       return porCodigo.set(una.codigo, una);
     },
   );
-  return ({ codigoProveedor, descripcion }) =>
-    porCodigo.get(codigoProveedor) ??
-    sinCeros.get(quitarCeros(codigoProveedor)) ??
-    (porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined);
+  return ({ codigoProveedor, descripcion }) => {
+    const quizas = sinCeros.get(quitarCeros(codigoProveedor));
+    return (
+      porCodigo.get(codigoProveedor) ??
+      (quizas && seCorresponden(quizas.descripcion, descripcion) ? quizas : undefined) ??
+      (porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined)
+    );
+  };
 }
 
 /** A spreadsheet makes 500 of the code that an invoice writes as 00500. */
