@@ -478,29 +478,31 @@ test('an insurer that is corrected while its order is being charged pays its sha
 });
 
 test.each([
-  { primero: 'the order', papeles: ['Órdenes de trabajo', 'Encargos'], alEmpezar: '$ 150.000,00' },
-  { primero: 'the deposit', papeles: ['Encargos', 'Órdenes de trabajo'], alEmpezar: '$ 110.000,00' },
+  { pidio: '1', papeles: ['Órdenes de trabajo', 'Encargos'], totales: [150, 110] },
+  { pidio: '1', papeles: ['Encargos', 'Órdenes de trabajo'], totales: [110, 110] },
+  { pidio: '2', papeles: ['Órdenes de trabajo', 'Encargos'], totales: [150, 260] },
+  { pidio: '2', papeles: ['Encargos', 'Órdenes de trabajo'], totales: [260, 260] },
 ])(
-  'a part that was ordered with a deposit is charged once, with the order that it went into: $primero comes first',
-  async ({ papeles, alEmpezar }) => {
+  'of $pidio ordered with a deposit, the part that went into a work order is charged once: $papeles',
+  async ({ pidio, papeles, totales }) => {
     const t = await local('chapa', '/', async ({ db, dueno }) => {
       const optica = producto(db, 'Óptica', { precioCentavos: 15_000_000 });
       const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana Paz' })).cuerpo;
       await dueno.post('/vehiculos', { clienteId, patente: 'ABC123' });
       await dueno.post('/ordenes', { vehiculoId: 1, renglones: [{ varianteId: unica(optica) }] });
       await dueno.post('/ordenes/1/estado', { estado: 'terminada' });
-      const encargo = { cliente: 'Ana Paz', descripcion: 'Óptica', producto_id: optica.id };
+      const encargo = { cliente: 'Ana Paz', descripcion: 'Óptica', cantidad: pidio, producto_id: optica.id };
       await dueno.post('/encargos', { ...encargo, sena_centavos: 4_000_000 });
     });
     for (const [i, papel] of papeles.entries()) {
       await t.pagina.getByRole('link', { name: papel }).click();
       await t.pagina.getByRole('row', { name: /ANA PAZ/ }).click();
       await t.ventana.getByRole('button', { name: /^Cobrar/ }).click();
-      await t.caja.total(i === 0 ? alEmpezar : '$ 110.000,00');
+      await t.caja.total(`$ ${totales[i]}.000,00`);
     }
     await t.pulsar('F9');
     await t.caja.registrada(1);
-    expect((await t.leer('/ventas/1')).renglones).toMatchObject([{ nombre: 'Óptica', cantidad: 1 }]);
+    expect((await t.leer('/ventas/1')).renglones).toHaveLength(Number(pidio));
     expect((await t.leer('/encargos/1')).estado).toBe('entregado');
   },
 );

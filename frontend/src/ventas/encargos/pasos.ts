@@ -1,5 +1,7 @@
 import type { Encargo } from '#servidor/lib/ventas/encargos.ts';
 import { redondear } from '#shared/formato.ts';
+import { cuantoPide } from '#shared/productos.ts';
+import { sumarPor } from '#shared/tablas.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import {
   anticiposDe,
@@ -28,15 +30,23 @@ export const encargos: Pasos<'encargo'> = {
       const pedido = cantidad ?? (/^\d/.test(descripcion) ? descripcion : null);
       if (anticiposDe(venta, 'sena_encargo').includes(refId)) return undefined;
       const anticipo = anticipoDeEncargo(encargo);
-      // A part that went into a work order is charged with that.
       const enSuOrden = ({ renglones }: Borrador) =>
-        renglones.some((r) => r.productoId === productoId && r.origen?.tipo === 'orden');
+        renglones.filter((r) => r.productoId === productoId && r.origen?.tipo === 'orden');
       return {
         que: `el encargo de ${cliente}`,
-        lugar: enSuOrden(venta) && ANTICIPO.esDelCliente?.(anticipo, venta) ? 'sumar' : undefined,
+        lugar: enSuOrden(venta).length > 0 && ANTICIPO.esDelCliente?.(anticipo, venta) ? 'sumar' : undefined,
         de: encargo,
         poner: (b) => conAnticipo(b, anticipo),
-        articulo: (b) => (productoId && !enSuOrden(b) ? { productoId, pedido } : undefined),
+        articulo(b) {
+          if (!productoId) return undefined;
+          // What went into a work order is charged with that.
+          const puestos = enSuOrden(b);
+          const [puesto] = puestos;
+          if (!puesto) return { productoId, pedido };
+          const pidio = pedido ? cuantoPide(pedido, puesto.unidad) : 1;
+          const cantidad = redondear(pidio - sumarPor(puestos, (r) => r.cantidad));
+          return cantidad > 0 ? { productoId, cantidad } : undefined;
+        },
       };
     },
     async alDia(refId) {
