@@ -382,6 +382,41 @@ test.each(DE_UN_TALLE)(
   },
 );
 
+test.each(DE_UN_TALLE)(
+  'of sizes that were counted one by one, what is missing later is lost, also where some had no label: %s',
+  async (_, decir) => {
+    enElMomento();
+    const { db, cambiar, hay, perdido } = tienda();
+    const { id } = producto(db, 'Remera', { costoCentavos: 800 });
+    const [sin = 0, s = 0] = cambiar(id, { variantes: [{ talle: 'S' }] }).variantes.map((v) => v.id);
+    for (const [varianteId, cuantos] of [
+      [s, 9],
+      [sin, 3],
+      [s, 8],
+    ] as const) {
+      vi.advanceTimersByTime(60_000);
+      decir(db, varianteId, cuantos);
+    }
+    expect([hay(id), await perdido()]).toEqual([{ '': 3, S: 8 }, 800]);
+  },
+);
+
+test.each(DE_UN_TALLE)(
+  'a size that was counted again stays as it was found when the first time is undone: %s',
+  (_, decir) => {
+    enElMomento();
+    const { db, cambiar, hay, deshacer } = tienda();
+    const { id } = producto(db, 'Remera', { stockInicial: 10 });
+    const s = cambiar(id, { variantes: [{ talle: 'S' }] }).variantes[1]?.id ?? 0;
+    decir(db, s, 5);
+    const primero = ultimoCambio(db);
+    vi.advanceTimersByTime(60_000);
+    decir(db, s, 7);
+    deshacer(primero);
+    expect(hay(id)).toEqual({ '': 3, S: 7 });
+  },
+);
+
 test('what was sold of a colour before anybody counted it came out of those without one, also once there are sizes', () => {
   const { db, cambiar, vender, hay } = tienda();
   const { id } = producto(db, 'Remera', { precioCentavos: 1500, stockInicial: 2 });

@@ -52,6 +52,8 @@ import {
 export interface Seguido {
   /** The product that keeps its stock since then. */
   empezo?: number;
+  /** The size that they went to, which keeps them once somebody counted it again. */
+  talle?: number;
   /** Lines of the stock's ledger. */
   movimientos: number[];
   /** Those that the goods had before, and the ones that they have where they went. */
@@ -235,7 +237,7 @@ export function decirCuantosHay(
   for (const { varianteId } of dichos) {
     const variante = conTalle.get(varianteId);
     if (!variante) continue;
-    const seguido = nada();
+    const seguido = { ...nada(), talle: varianteId };
     saldarConLosSinTalle(db, seguido, variante, reales, causa.usuarioId);
     if (seguido.movimientos.length > 0) seguidos.push(hastaAhora(db, seguido));
   }
@@ -248,6 +250,8 @@ export function decirCuantosHay(
 export function decirDeUnaVez(db: Base, dichos: readonly Dicho[], causa: Causa): Seguido[] {
   if (dichos.length === 0) return [];
   const { seguidos, resto } = decirCuantosHay(db, dichos, causa);
+  // Sizes that are taken back keep nothing.
+  for (const seguido of seguidos) delete seguido.talle;
   return [...seguidos, hastaAhora(db, { ...nada(), dichos: resto.map((d) => d.dichoId) })];
 }
 
@@ -315,6 +319,8 @@ function saldarConLosSinTalle(
     const pasar = (cuantos: number, cuando = causa) =>
       traspasar(db, seguido, de, cuantos, [{ varianteId: id, cantidad: cuantos }], cuando, alEntrar);
     for (const dicho of loCorregidoSinVerlo(db, id, de)) {
+      // The first that somebody came upon are no surplus.
+      if (dicho.neto > 0 && !seVieronAntes(db, dicho)) continue;
       const pasan = losQuePasan(-dicho.neto);
       if (pasan === 0) continue;
       explicar(db, dicho, -pasan, usuarioId);
@@ -331,6 +337,9 @@ function saldarConLosSinTalle(
     }
   }
 }
+
+const seVieronAntes = (db: Base, { id, varianteId }: Corregido) =>
+  dato(db, sql`SELECT ${seDijo(sql`${varianteId}`, sql`d.id < ${id}`)}`) === 1;
 
 const loCorregidoSinVerlo = (db: Base, varianteId: number, de: number) =>
   leerDichos(
@@ -495,6 +504,9 @@ export function deshacerSeguidos(
       for (const dicho of dichos) empezarComoSeVio(db, dicho, motivo, usuarioId);
       continue;
     }
+    // Whoever counted that size since found them there.
+    const recontado = seDijo(sql`${idDe(seguido.talle)}`, sql`d.desde >= ${numeroDe(hasta)}`);
+    if (dato(db, sql`SELECT ${recontado}`) === 1) continue;
     // Whoever counted since saw them as they were.
     const ocurrio = dato<string>(db, sql`SELECT fecha FROM movimientos_stock WHERE id = ${numeroDe(hasta)}`);
     for (const { varianteId, neto, referencia } of [...dichos, ...movidos]) {
