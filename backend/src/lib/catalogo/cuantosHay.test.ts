@@ -427,6 +427,16 @@ test('what was sold of a colour before anybody counted it came out of those with
   expect(hay(id)).toEqual({ '': 0, Azul: 0, 'M Azul': 1 });
 });
 
+test('what a customer brings back after the last were sold still has its expiry day', () => {
+  const { db, vender, recibir } = tienda();
+  const yogur = producto(db, 'Yogur', { precioCentavos: 1500 });
+  recibir(unica(yogur), 2, '2999-01-31');
+  const venta = vender(unica(yogur), 2);
+  recibir(unica(yogur), 3, '2999-02-28');
+  vuelve(db, venta);
+  expect(obtenerProducto(db, yogur.id).lotes.map((l) => l.queda)).toEqual([1, 3]);
+});
+
 test('expiry days and rolls go with what gets a colour', () => {
   const { db, cambiar, recibir } = tienda();
   const rollo = { largo: 10, retazoMinimo: 3 };

@@ -58,6 +58,8 @@ export interface Causa {
   usuarioId: number | null;
   /** What did it, as a kind and an id. */
   referencia?: `${Origen}:${number}`;
+  /** What took them out, where something else brings them back. */
+  vuelvenDe?: Causa['referencia'];
   /** What leaves is lost: nobody bought it, and no other article has it. */
   perdida?: boolean;
   /** The instant at which the goods moved, where it is known: of others that are entered afterwards, nobody can say. */
@@ -100,7 +102,8 @@ function moverSabiendo(
     return { movimientoId, stock: leerStock(db, varianteId) };
   }
   const movido = mover(db, varianteId, delta, causa);
-  if (causa.referencia && delta > 0) retomarLotes(db, varianteId, causa.referencia, delta);
+  const { vuelvenDe = causa.referencia } = causa;
+  if (vuelvenDe && delta > 0) retomarLotes(db, varianteId, vuelvenDe, delta);
   seguirHasta(db, varianteId, redondear(delta), causa);
   return movido;
 }

@@ -57,7 +57,7 @@ function anotarRenglon(
   renglon: Renglon,
   salidas: readonly Salida[],
 ): number {
-  const { variante, cantidad, perdida = null } = renglon;
+  const { variante, cantidad, perdida = null, vendido } = renglon;
   // What a kit is made of is kept apart.
   const propia = variante.esKit || salidas.length > 1 ? undefined : salidas[0];
   const { id: itemId } = ejecutar(
@@ -71,7 +71,7 @@ function anotarRenglon(
           (${venta.id}, ${variante.id}, ${variante.productoId}, ${renglon.nombre}, ${variante.unidad}, ${cantidad},
            ${renglon.precio}, ${renglon.descuento}, ${renglon.total}, ${variante.costo}, ${variante.iva},
            ${propia?.varianteId ?? null}, ${propia?.cantidad ?? 0}, ${renglon.pruebaItemId ?? null},
-           ${renglon.senaItem?.id ?? null}, ${renglon.vendido?.itemId ?? null}, ${renglon.sinEntregar ? 1 : 0}, ${perdida},
+           ${renglon.senaItem?.id ?? null}, ${vendido?.itemId ?? null}, ${renglon.sinEntregar ? 1 : 0}, ${perdida},
            ${renglon.descuentoPago ?? 0})`,
   );
   const enKit = variante.esKit ? ` (en ${variante.producto})` : '';
@@ -80,6 +80,7 @@ function anotarRenglon(
     moverSalida(db, salida, {
       motivo: `${que} N.º ${venta.numero}${enKit}`,
       referencia: `venta:${venta.id}`,
+      vuelvenDe: vendido && `venta:${vendido.ventaId}`,
       usuarioId,
       ocurrio: opciones.fecha,
       perdida: perdida && `${perdida}: devolución en la venta N.º ${venta.numero}`,
