@@ -559,6 +559,7 @@ test('a car booked by telephone pays what its size costs, and its mistyped kilom
   await dice(ventana).toContain('Orden N.º 1');
   await pulsar('Control+z');
   await pagina.getByText('No hay órdenes abiertas').waitFor();
+  await ventana.waitFor({ state: 'detached' });
 
   await pulsar('F2');
   await enCampo('Vehículo');
