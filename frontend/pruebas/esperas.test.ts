@@ -48,12 +48,18 @@ test('what is typed behind an article is its quantity, whether that has come or 
     await teclear('12\n');
     await expect.poll(cantidades).toEqual(['Cantidad de Martillo: 3', 'Cantidad de Cable 3x2,5: 12']);
   }
-  // What a click brings comes behind what was typed before it.
-  await teclear('martillo de goma\n5');
+  // What a click brings comes behind what was typed before it, also while that is still being written.
+  await teclear('martillo\n4\nmartillo de goma\n5');
   await ventana.getByRole('tab', { name: 'Diagnóstico' }).click();
   await ventana.getByLabel('Diagnóstico').last().waitFor();
   await ventana.getByRole('tab', { name: 'Trabajos y repuestos' }).click();
   await expect.poll(cantidades).toContain('Cantidad de Martillo de goma: 5');
+  await ventana.getByLabel(/^Agregar un/).click();
+  await teclear('cable 3x2,5\n7\n');
+  await ventana.getByLabel('Kilómetros').click();
+  await teclear('51000');
+  await expect.poll(cantidades).toContain('Cantidad de Cable 3x2,5: 7');
+  await expect.poll(() => ventana.getByLabel('Kilómetros').inputValue()).toBe('51000');
 });
 
 test('what was typed before a question that nobody expected is not taken, and that is said', async () => {

@@ -127,11 +127,21 @@ function irseDelCampo(): boolean {
   return true;
 }
 
+/** Whether what was typed before a click is still to come, in the dialog that is clicked on. */
+const quedanPorEscribir = () => hayAdelantadas() && (pendientes.length === 0 || esDeLoDeArriba());
+
 document.addEventListener(
-  'pointerdown',
-  ({ target }) => {
+  'mousedown',
+  (evento) => {
+    const { target } = evento;
     const campo = target instanceof Element && target.closest<HTMLElement>('input, select, textarea');
-    if (pendientes.length > 0 && campo && !irseDelCampo()) trasLasAdelantadas(() => campo.focus());
+    if (quedanPorEscribir()) {
+      // The cursor stays where they belong.
+      evento.preventDefault();
+      if (campo) trasLasAdelantadas(() => campo.focus());
+    } else if (campo && pendientes.length > 0) {
+      irseDelCampo();
+    }
   },
   { capture: true },
 );
@@ -142,7 +152,7 @@ document.addEventListener(
   (evento) => {
     const { target, isTrusted } = evento;
     const boton = isTrusted && target instanceof Element && target.closest<HTMLElement>('form button');
-    if (!boton || !hayAdelantadas() || (pendientes.length > 0 && !esDeLoDeArriba())) return;
+    if (!boton || !quedanPorEscribir()) return;
     evento.preventDefault();
     evento.stopImmediatePropagation();
     trasLasAdelantadas(() => pulsar(boton));
