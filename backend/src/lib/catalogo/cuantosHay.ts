@@ -68,7 +68,11 @@ export interface Seguido {
 }
 
 const nada = (): Seguido => ({
-  ...{ movimientos: [], lotes: [], lotesNuevos: [], dichos: [], explicados: [] },
+  movimientos: [],
+  lotes: [],
+  lotesNuevos: [],
+  dichos: [],
+  explicados: [],
   hasta: 0,
 });
 

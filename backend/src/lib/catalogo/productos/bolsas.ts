@@ -70,9 +70,6 @@ export const deshacerAperturaBolsa: Deshacedor = (db, { antes, fecha: ocurrio },
   const { bolsa, suelta, bolsas, kilos, movimientoId } = campos(antes);
   const causa: Causa = { tipo: 'apertura', motivo: 'Deshacer apertura de bolsa', usuarioId: quien, ocurrio };
   moverStock(db, Number(suelta), -Number(kilos), causa);
-  // Named, so that the lots go on that ended with the last bag.
-  const vuelve: Causa =
-    typeof movimientoId === 'number' ? { ...causa, referencia: `ajuste:${movimientoId}` } : causa;
-  moverStock(db, Number(bolsa), Number(bolsas), vuelve);
+  moverStock(db, Number(bolsa), Number(bolsas), { ...causa, vuelvenDe: `ajuste:${Number(movimientoId)}` });
   return undefined;
 };

@@ -1,7 +1,7 @@
 import { normalizarBusqueda, normalizarEspacios } from '#shared/formato.ts';
 import { MULTIPLICADOR_MAXIMO } from '#shared/listas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, filas, sql } from '../../../db/sql.ts';
+import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
 import { campos, idDe, numeroDe } from '../../nucleo/entrada.ts';
 
 /** What people confirmed of a supplier's way of writing: this code, or this description, is that variant so many times. */
@@ -96,14 +96,19 @@ export function borrarEquivalencia(db: Base, proveedorId: number, id: number): v
   ejecutar(db, sql`DELETE FROM proveedor_equivalencias WHERE id = ${id} AND proveedor_id = ${proveedorId}`);
 }
 
-/** Forgets what a row of the supplier's stood for. */
-export function olvidarEquivalencia(
+/** Forgets what rows of the supplier's stood for. All at once: no index knows a code without its zeros. */
+export function olvidarEquivalencias(
   db: Base,
   proveedorId: number,
-  { codigoProveedor, descripcion }: Pick<Equivalencia, 'codigoProveedor' | 'descripcion'>,
+  renglones: readonly Pick<Equivalencia, 'codigoProveedor' | 'descripcion'>[],
 ): void {
-  const suya = codigoProveedor
-    ? sql`LTRIM(codigo, '0') = LTRIM(${codigoProveedor}, '0')`
-    : sql`codigo IS NULL AND descripcion = ${claveDescripcion(descripcion)}`;
-  ejecutar(db, sql`DELETE FROM proveedor_equivalencias WHERE proveedor_id = ${proveedorId} AND ${suya}`);
+  const codigos = renglones.flatMap((r) => r.codigoProveedor || []);
+  const sinCodigo = renglones.filter((r) => !r.codigoProveedor).map((r) => claveDescripcion(r.descripcion));
+  ejecutar(
+    db,
+    sql`DELETE FROM proveedor_equivalencias
+        WHERE proveedor_id = ${proveedorId}
+          AND (LTRIM(codigo, '0') IN (SELECT LTRIM(value, '0') FROM ${conjunto(codigos)})
+            OR (codigo IS NULL AND descripcion IN ${conjunto(sinCodigo)}))`,
+  );
 }

@@ -174,7 +174,7 @@ export const deshacerCargaMasiva: Deshacedor = (db, { despues }) => {
                 SELECT v.id FROM productos p JOIN variantes v ON v.producto_id = p.id
                 WHERE p.id IN ${conjunto(creados)} AND p.activo = 0))`,
   );
-  for (const item of aSeparar) separar(db, item);
+  separar(db, aSeparar);
   if (usados === 0) return undefined;
   return `${usados} ${usados === 1 ? 'quedó porque ya se usó' : 'quedaron porque ya se usaron'}`;
 };

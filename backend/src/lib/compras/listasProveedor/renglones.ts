@@ -1,6 +1,6 @@
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import { conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
 import { varianteALaVenta } from '../../catalogo/variantes.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
@@ -12,7 +12,7 @@ import {
   type Equivalencia,
   guardarEquivalencias,
   leerMultiplicador,
-  olvidarEquivalencia,
+  olvidarEquivalencias,
 } from '../importacionCompras/equivalencias.ts';
 import { type Como, resolverRenglones, type Sugerencia } from '../importacionCompras/resolver.ts';
 import { ARTICULO, conLasPalabras, listaVigente } from './tablas.ts';
@@ -112,7 +112,7 @@ export function unirRenglon(db: Base, id: number, datos: Campos, autorId: number
 export function desunirRenglon(db: Base, id: number, autorId: number): void {
   transaccion(db, () => {
     const item = itemDe(db, id);
-    separar(db, item);
+    separar(db, [item]);
     anotar(db, item, `Separó "${item.descripcion}" de la lista de su {producto}`, autorId);
   });
 }
@@ -155,13 +155,15 @@ export function unir(db: Base, item: Item, a: Union): void {
   guardarEquivalencias(db, item.proveedorId, [{ ...item, ...a }]);
 }
 
-export function separar(db: Base, item: Item): void {
+export function separar(db: Base, items: readonly Item[]): void {
+  const [primero] = items;
+  if (!primero) return;
   ejecutar(
     db,
     sql`UPDATE proveedor_lista_items SET variante_id = NULL, sin_talle = 0, multiplicador = 1, como = NULL
-        WHERE id = ${item.id}`,
+        WHERE id IN ${conjunto(items.map((i) => i.id))}`,
   );
-  olvidarEquivalencia(db, item.proveedorId, item);
+  olvidarEquivalencias(db, primero.proveedorId, items);
 }
 
 function anotar(db: Base, { listaId }: Item, descripcion: string, usuarioId: number): void {
