@@ -1,7 +1,7 @@
 import { dato, filas, sql } from '#servidor/db/sql.ts';
+import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/catalogo/aPrueba.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { abrirBolsa } from '#servidor/lib/catalogo/productos/bolsas.ts';
-import { crearPrueba, listarPruebas, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
 import { crearRecuento, delSector, ORDEN_DE_GONDOLA } from '#servidor/lib/catalogo/recuentos/ficha.ts';

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import type { Base } from '#servidor/db/conexion.ts';
 import { columna, dato, ejecutar, sql, transaccion } from '#servidor/db/sql.ts';
+import { crearPrueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { buscarIds, prepararBusqueda } from '#servidor/lib/catalogo/busqueda.ts';
 import {
   aplicarLiquidacion,
@@ -11,7 +12,6 @@ import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { libroProductos } from '#servidor/lib/catalogo/productos/exportacion.ts';
 import { leerCodigo } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { listarProductos } from '#servidor/lib/catalogo/productos/lista.ts';
-import { crearPrueba } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { crearRecuento, SE_CUENTA } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { resolverRecuento } from '#servidor/lib/catalogo/recuentos/hoja.ts';

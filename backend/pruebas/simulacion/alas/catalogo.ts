@@ -1,5 +1,6 @@
 import type { Base } from '#servidor/db/conexion.ts';
 import { filas, sql } from '#servidor/db/sql.ts';
+import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/aPrueba.ts';
 import { ajustarStock } from '#servidor/lib/catalogo/cuantosHay.ts';
 import { aplicarLiquidacion, terminarLiquidacion } from '#servidor/lib/catalogo/liquidacion.ts';
 import { aumentoMasivo } from '#servidor/lib/catalogo/productos/aumento.ts';
@@ -8,7 +9,6 @@ import type { DatosProducto } from '#servidor/lib/catalogo/productos/datos.ts';
 import { cambiarActivo, crearProducto, modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
 import { PRECIO_NORMAL } from '#servidor/lib/catalogo/productos/precios.ts';
 import { pasarARetazo } from '#servidor/lib/catalogo/productos/retazos.ts';
-import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
 import { crearRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { sql } from '#servidor/db/sql.ts';
+import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/aPrueba.ts';
 import { crearDesdeCaja } from '#servidor/lib/catalogo/productos/desdeCaja.ts';
 import { obtenerProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import { modificarProducto } from '#servidor/lib/catalogo/productos/guardar.ts';
-import { crearPrueba, resolverItem } from '#servidor/lib/catalogo/pruebas.ts';
 import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
 import { crearRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';

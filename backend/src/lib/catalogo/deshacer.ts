@@ -1,5 +1,6 @@
 import { registrarVueltas, siNoCambio } from '../nucleo/auditoria.ts';
 import { alCrear, alguno, edita, ve } from '../nucleo/derechos.ts';
+import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './aPrueba.ts';
 import { ENTIDAD_CATEGORIA, ENTIDAD_PROVEEDOR } from './catalogos.ts';
 import { deshacerAjusteStock } from './cuantosHay.ts';
 import {
@@ -12,7 +13,6 @@ import { deshacerAperturaBolsa } from './productos/bolsas.ts';
 import { ENTIDAD_PRODUCTO } from './productos/historia.ts';
 import { deshacerPrecios } from './productos/precios.ts';
 import { deshacerRetazo } from './productos/retazos.ts';
-import { deshacerItemPrueba, deshacerPlazoPrueba, deshacerPrueba } from './pruebas.ts';
 import { deshacerRecuento, siNadieSeSumo } from './recuentos/aplicar.ts';
 import { deshacerLote } from './vencimientos.ts';
 

@@ -1,5 +1,5 @@
 import { ejecutar, sql } from '../../db/sql.ts';
-import { venderItemDePrueba } from '../catalogo/pruebas.ts';
+import { venderItemDePrueba } from '../catalogo/aPrueba.ts';
 import { type Salida, salidasDe } from '../catalogo/salidas.ts';
 import type { VentaEnCurso } from './contexto.ts';
 import type { VentaAnotada } from './especiales.ts';

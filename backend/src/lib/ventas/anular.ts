@@ -1,7 +1,7 @@
 import { formatearImporte } from '#shared/formato.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql, transaccion } from '../../db/sql.ts';
-import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/pruebas.ts';
+import { deshacerVolverAPrueba, volverAPrueba } from '../catalogo/aPrueba.ts';
 import { activarPerdidas, type Causa, moverStock } from '../catalogo/stock.ts';
 import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import { SALDO } from '../clientes/ficha.ts';

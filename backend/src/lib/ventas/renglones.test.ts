@@ -3,8 +3,8 @@ import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.t
 import { CAJERO, rechazo, vender } from '#pruebas/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { filas, sql } from '../../db/sql.ts';
+import { crearPrueba, leerPrueba } from '../catalogo/aPrueba.ts';
 import { modificarProducto } from '../catalogo/productos/guardar.ts';
-import { crearPrueba, leerPrueba } from '../catalogo/pruebas.ts';
 import { leerStock } from '../catalogo/stock.ts';
 import { anularVenta } from './anular.ts';
 import { obtenerVenta } from './ficha.ts';

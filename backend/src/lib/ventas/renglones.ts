@@ -5,7 +5,7 @@ import { sumarPor } from '#shared/tablas.ts';
 import { entero, loQueVuelve, type PorVolver, parteDelDescuento, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
-import { itemAfuera } from '../catalogo/pruebas.ts';
+import { itemAfuera } from '../catalogo/aPrueba.ts';
 import { type ComoSeStockea, SE_SIGUE } from '../catalogo/salidas.ts';
 import { esServicio, PRECIO } from '../catalogo/variantes.ts';
 import { vueltasDeRenglon } from '../catalogo/vendido.ts';

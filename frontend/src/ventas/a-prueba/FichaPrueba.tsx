@@ -1,7 +1,7 @@
 import { Group, Text } from '@mantine/core';
 import { IconCashOff } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { PrendaAPrueba, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { PrendaAPrueba, Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { articuloLeido } from '@/catalogo/articulos.ts';
 import { elegirEntre } from '@/catalogo/ElegirProducto.tsx';
 import { leerCodigo } from '@/catalogo/leer.ts';

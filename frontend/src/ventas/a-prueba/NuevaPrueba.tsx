@@ -1,4 +1,4 @@
-import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { CampoNotas } from '@/ventas/papeles/Campos.tsx';

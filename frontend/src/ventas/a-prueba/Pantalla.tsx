@@ -1,6 +1,6 @@
 import { IconClock, IconHanger } from '@tabler/icons-react';
 import { useState } from 'react';
-import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { articuloLeido, suyosEntre } from '@/catalogo/articulos.ts';

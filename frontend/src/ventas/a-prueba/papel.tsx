@@ -1,4 +1,4 @@
-import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { formatearInstante } from '@/nucleo/formato.ts';
 import {
   Articulo,

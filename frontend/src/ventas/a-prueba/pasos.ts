@@ -1,4 +1,4 @@
-import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { enumerar } from '@/nucleo/formato.ts';
 import { agregar, type Renglon, sinRenglones } from '@/ventas/vender/cuentas/borrador.ts';

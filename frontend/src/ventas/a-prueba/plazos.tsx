@@ -1,6 +1,6 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
-import type { Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { hora } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';

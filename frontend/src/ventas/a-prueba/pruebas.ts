@@ -1,4 +1,4 @@
-import type { listarPruebas, Prueba } from '#servidor/lib/catalogo/pruebas.ts';
+import type { listarPruebas, Prueba } from '#servidor/lib/catalogo/aPrueba.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { formatearCuantos } from '@/nucleo/formato.ts';

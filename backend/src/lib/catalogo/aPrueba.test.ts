@@ -11,7 +11,7 @@ import {
   resolverItem,
   venderItemDePrueba,
   volverAPrueba,
-} from './pruebas.ts';
+} from './aPrueba.ts';
 
 const HABIA = 20;
 

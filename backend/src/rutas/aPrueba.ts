@@ -6,7 +6,7 @@ import {
   horasPorDefecto,
   listarPruebas,
   resolverItem,
-} from '../lib/catalogo/pruebas.ts';
+} from '../lib/catalogo/aPrueba.ts';
 import { campos, idDelCamino } from '../lib/nucleo/entrada.ts';
 import { requiere, requiereFuncion, usuarioDe } from '../middleware/guardias.ts';
 import { creado, etapa, type Peticion, Router } from './router.ts';

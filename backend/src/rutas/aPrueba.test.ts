@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { producto } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
-import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/catalogo/pruebas.ts';
+import { contarVencidas, venderItemDePrueba, volverAPrueba } from '../lib/catalogo/aPrueba.ts';
 import { leerStock } from '../lib/catalogo/stock.ts';
 import { ErrorUsuario } from '../lib/nucleo/errores.ts';
 
