@@ -407,7 +407,7 @@ test('labour is added up by person with their commission, and undoing a percenta
   }
 });
 
-test('what was loaded in a hurry at the till is no labour, nor is what was ever bought', async () => {
+test('what keeps no stock is labour, but for what waits to be completed or was bought with nobody calling it a job', async () => {
   const t = await tallerDePrueba('taller');
   const { dueno, vehiculoId } = t;
   const camara = await bien(
@@ -433,17 +433,18 @@ test('what was loaded in a hurry at the till is no labour, nor is what was ever 
     ['articulo', 'articulo', 600],
     ['trabajo', 'trabajo', 1500],
   ];
+  const comprar = () =>
+    dueno.post('/compras', { renglones: [{ varianteId, cantidad: 10, costoCentavos: 500 }] });
   expect(await esRepuesto()).toEqual(repuesto);
-  // Nobody says whether it is to keep its stock.
+  // What its materials cost says nothing, and nobody says whether it is to keep its stock.
   await bien(dueno.patch(`/productos/${camara.id}`, { costoCentavos: 500, completado: true }));
-  expect(await esRepuesto()).toEqual(repuesto);
-  await bien(dueno.patch(`/productos/${camara.id}`, { controlaStock: false }));
   expect(await esRepuesto()).toEqual(trabajo);
-  const compra = await dueno.post('/compras', {
-    renglones: [{ varianteId, cantidad: 10, costoCentavos: 500 }],
-  });
+  const compra = await comprar();
   expect(await esRepuesto()).toEqual(repuesto);
   await bien(t.deshacer(compra));
+  expect(await esRepuesto()).toEqual(trabajo);
+  await bien(comprar());
+  await bien(dueno.patch(`/productos/${camara.id}`, { controlaStock: false }));
   expect(await esRepuesto()).toEqual(trabajo);
 });
 

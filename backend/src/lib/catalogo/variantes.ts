@@ -97,19 +97,18 @@ export function varianteALaVenta(db: Base, id: unknown): VarianteALaVenta | unde
 }
 
 /**
- * That the product `p` is goods, by what is known today. One that was loaded in a hurry at the till keeps no stock, and
- * may never do so; it is goods while it waits to be completed, and from when it was bought, or has what it is bought at
- * without anybody having called it a job. A kit of goods alone is goods.
+ * That the product `p` is goods, by what is known today. What keeps no stock is a job, except for what waits to be
+ * completed or was bought, unless somebody switched its stock off. A kit of goods alone is goods.
  */
 export const ES_MERCADERIA = sql`
-  (p.controla_stock = 1 OR p.para_completar = 1 OR p.pack_variante_id IS NOT NULL
-   OR (p.costo_centavos > 0 AND p.sin_stock = 0 AND p.es_kit = 0)
+  (p.controla_stock = 1 OR p.pack_variante_id IS NOT NULL
    OR (p.es_kit = 1 AND NOT EXISTS (
      SELECT 1 FROM kit_componentes k JOIN variantes parte ON parte.id = k.variante_id
      JOIN productos adentro ON adentro.id = parte.producto_id
      WHERE k.kit_id = p.id AND adentro.controla_stock = 0))
-   OR EXISTS (SELECT 1 FROM compra_items comprado JOIN compras c ON c.id = comprado.compra_id
-              WHERE comprado.producto_id = p.id AND c.estado = 'recibida'))`;
+   OR (p.sin_stock = 0 AND (p.para_completar = 1 OR EXISTS (
+     SELECT 1 FROM compra_items comprado JOIN compras c ON c.id = comprado.compra_id
+     WHERE comprado.producto_id = p.id AND c.estado = 'recibida'))))`;
 
 export function esMercaderia(db: Base, varianteId: number): boolean {
   const mercaderia = sql`SELECT 1 FROM variantes v JOIN productos p ON p.id = v.producto_id
