@@ -52,6 +52,18 @@ test('two purchases of one evening are one, also past midnight in Greenwich', as
   expect(await recompras(db, 7, new Date('2026-03-28T15:00:00Z'))).toMatchObject([{ cadaDias: null }]);
 });
 
+test.each([
+  ['bought again and again are two', 'perro', [50, 20], ['Bolsa', 'Otra']],
+  ['of which one is new are a change', 'perro', [20], ['Otra']],
+  ['of which one is new, but for a cat, are two', 'gato', [20], ['Bolsa', 'Otra']],
+])('two foods %s', async (_, especie, compras, avisa) => {
+  const { db, alimento, comprar } = petshop();
+  for (const hace of [85, 55, 25]) comprar(hace);
+  const otra = alimento('Otra', { categoriaNueva: `Alimentos de ${especie}`, atributos: { dura: '25' } });
+  for (const hace of compras) comprar(hace, otra);
+  expect((await recompras(db, 15)).map((r) => r.producto).sort()).toEqual(avisa);
+});
+
 test('a notice holds until the next purchase, and another food ends the old one', async () => {
   const { db, clienteId, bolsa, alimento, comprar } = petshop();
   const { id: mascotaId } = guardarMascota(db, null, { clienteId, nombre: 'Toby' }, AUTOR);

@@ -39,11 +39,16 @@ export async function recompras(db: Base, dias = 7, ahora = new Date()): Promise
   const respirar = crearRespiro();
   const previstas: Prevista[] = [];
   for (const [clienteId, compras] of await comprasPorCliente(db, [...alimentos.keys()], ahora)) {
-    for (const [productoId, fechas] of compras.porAlimento) {
+    for (const [productoId, { fechas }] of compras) {
       const alimento = alimentos.get(productoId);
       const ultimaCompra = fechas.at(-1);
-      // Whoever has bought another food since has changed over.
-      if (!alimento || !ultimaCompra || diaDe(compras.ultima) > diaDe(ultimaCompra)) continue;
+      if (!alimento || !ultimaCompra) continue;
+      // Whoever tried another food since has changed over. One that they bought before, or a cat's, is for another bowl.
+      const cambio = [...compras].some(
+        ([otro, { primera }]) =>
+          alimentos.get(otro)?.categoriaId === alimento.categoriaId && diaDe(primera) > diaDe(ultimaCompra),
+      );
+      if (cambio) continue;
       const cadaDias = ritmo(fechas);
       const seTermina = sumarDias(diaDe(ultimaCompra), cadaDias ?? alimento.dura);
       if (seTermina < desde || seTermina > hasta) continue;
@@ -79,29 +84,33 @@ export async function resumenAvisosMascotas(db: Base): Promise<{ recordatorios: 
   };
 }
 
-function leerAlimentos(db: Base): Map<number, { nombre: string; dura: number }> {
-  const alimentos = filas<{ id: number; nombre: string; atributos: string }>(
+function leerAlimentos(db: Base): Map<number, { nombre: string; categoriaId: number; dura: number }> {
+  const alimentos = filas<{ id: number; nombre: string; categoriaId: number; atributos: string }>(
     db,
-    sql`SELECT id, nombre, atributos FROM productos
+    sql`SELECT id, nombre, categoria_id AS categoriaId, atributos FROM productos
         WHERE activo = 1 AND unidad = 'u' AND categoria_id IN (SELECT id FROM categorias WHERE nombre LIKE '%alimento%')`,
   );
   return new Map(
-    alimentos.map(({ id, nombre, atributos }) => [
+    alimentos.map(({ id, nombre, categoriaId, atributos }) => [
       id,
-      { nombre, dura: diasQueDura(campos(leerJson(atributos))) ?? DIAS_DE_UNA_BOLSA },
+      { nombre, categoriaId, dura: diasQueDura(campos(leerJson(atributos))) ?? DIAS_DE_UNA_BOLSA },
     ]),
   );
 }
 
 interface Compras {
-  /** Of any food. */
-  ultima: string;
-  /** The instants of the latest purchases of each, one a day, the oldest first. */
-  porAlimento: Map<number, string[]>;
+  primera: string;
+  /** The instants of the latest, one a day, the oldest first. */
+  fechas: string[];
 }
 
-async function comprasPorCliente(db: Base, alimentos: number[], ahora: Date): Promise<Map<number, Compras>> {
-  const porCliente = new Map<number, Compras>();
+/** Of each food, by customer. */
+async function comprasPorCliente(
+  db: Base,
+  alimentos: number[],
+  ahora: Date,
+): Promise<Map<number, Map<number, Compras>>> {
+  const porCliente = new Map<number, Map<number, Compras>>();
   const esAlimento = new Set(alimentos);
   const desde = new Date(ahora.getTime() - DIAS_DE_HISTORIA * DIA_MS).toISOString();
   for await (const tramo of tramosDeVentas(db, { desde })) {
@@ -115,12 +124,15 @@ async function comprasPorCliente(db: Base, alimentos: number[], ahora: Date): Pr
     );
     for (const { clienteId, productoId, fecha } of renglones) {
       if (!esAlimento.has(productoId)) continue;
-      const porAlimento = porCliente.get(clienteId)?.porAlimento ?? new Map<number, string[]>();
-      porCliente.set(clienteId, { ultima: fecha, porAlimento });
-      const fechas = porAlimento.get(productoId) ?? [];
+      const porAlimento = porCliente.get(clienteId) ?? new Map<number, Compras>();
+      porCliente.set(clienteId, porAlimento);
+      const { primera, fechas } = porAlimento.get(productoId) ?? { primera: fecha, fechas: [] };
       const anterior = fechas.at(-1);
       if (anterior && diaDe(anterior) === diaDe(fecha)) continue;
-      porAlimento.set(productoId, [...fechas.slice(1 - COMPRAS_QUE_CUENTAN), fecha]);
+      porAlimento.set(productoId, {
+        primera,
+        fechas: [...fechas.slice(1 - COMPRAS_QUE_CUENTAN), fecha],
+      });
     }
   }
   return porCliente;
