@@ -28,3 +28,17 @@ export function distancia(escritas: readonly string[], nombre: readonly string[]
   for (const suya of nombre) if (suya.startsWith(escritas[enOrden] ?? ' ')) enOrden++;
   return ((ajenas * 100 + incompletas) * 100 + nombre.length) * 100 - enOrden;
 }
+
+/** A colour's ending is that of what has it: "negra", "negros" and "Negro" are one. An article's isn't: a "gorra" is no "gorro". */
+export const raizDeColor = (color: unknown): string =>
+  limpio(color).replace(/(?<=[a-z]{3})[aeo]s?(?![a-z])/g, '');
+
+/** Whether a colour is what was written of it: "azules" is "Azul marino", and so is "azul mar". */
+export function esDeColor(escrito: string, color: string): boolean {
+  const dicho = limpio(escrito);
+  const suyo = limpio(color);
+  if (dicho.length < 3) return dicho === suyo;
+  return suyo.startsWith(dicho) || `${raizDeColor(suyo)} `.startsWith(`${raizDeColor(dicho)} `);
+}
+
+const limpio = (color: unknown) => normalizarBusqueda(color).trim();

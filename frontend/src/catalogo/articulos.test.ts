@@ -31,12 +31,16 @@ test.each([
   ['remera m azul', 'm azul', 4],
   ['remera larga marino', 'marino', 4],
   ['remera xl', 'xl', 5],
-  ['remera roja', 'roj', 5],
+  ['remera roja', 'roja', 5],
+  ['remeras rojas xl', 'rojas xl', 5],
+  ['remera azules', 'azules', 4],
   // Several are left: somebody chooses among them.
   ['remera m', 'm', undefined],
-  ['remera negra', 'negr', undefined],
+  ['remera negra', 'negra', undefined],
   // None has both.
   ['remera s azul', 's azul', undefined],
+  // A team, and no colour of it.
+  ['remera rojinegros', '', undefined],
   // What the name itself says is no choice.
   ['remera blanco', '', undefined],
 ])('"%s" says "%s" of the sizes and colours', (escrito, dicho, elegida) => {

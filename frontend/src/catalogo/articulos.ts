@@ -1,6 +1,7 @@
 import type { FichaProducto, ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import { normalizarBusqueda } from '#shared/formato.ts';
+import { esDeColor } from '#shared/palabras.ts';
 import { etiquetaVariante } from '#shared/productos.ts';
 import { formatearCantidad } from '@/nucleo/formato.ts';
 
@@ -84,30 +85,27 @@ export function variantesCon(buscado: string, variantes: readonly Variante[]): V
   const talle = palabras.find((palabra) => variantes.some((v) => esElTalle(palabra, v)));
   return variantes.filter((v) => {
     const suyo = normalizarBusqueda([v.talle, v.color].join(' '));
-    return (!talle || esElTalle(talle, v)) && palabras.every((palabra) => suyo.includes(palabra));
+    const dice = (palabra: string) => suyo.includes(palabra) || esSuColor(palabra, v);
+    return (!talle || esElTalle(talle, v)) && palabras.every(dice);
   });
 }
 
-/** What a search for the product said of its sizes and colours: "m blanc" of "remera lisa m blanca". */
+/** What a search for the product said of its sizes and colours: "m blanca" of "remera lisa m blanca". */
 export function talleYColorEn(escrito: string, producto: ConNombre): string {
   const variantes = variantesEnUso(producto);
   const delNombre = enPalabras(producto.nombre);
-  // "de" is no way to say "denim".
-  const empieza = (color: string, palabra: string) => palabra.length > 2 && color.startsWith(palabra);
-  const nombra = (palabra: string) =>
-    variantes.some(
-      (v) => esElTalle(palabra, v) || enPalabras(v.color).some((color) => empieza(color, palabra)),
-    );
   return enPalabras(escrito)
     .filter((palabra) => !delNombre.includes(palabra))
-    .map((palabra) => [palabra, palabra.replace(/(?<=..)[oa]s?$/, '')].find(nombra))
-    .filter(Boolean)
+    .filter((palabra) => variantes.some((v) => esElTalle(palabra, v) || esSuColor(palabra, v)))
     .join(' ');
 }
 
 const enPalabras = (texto: string | null) => normalizarBusqueda(texto).split(/\s+/).filter(Boolean);
 
 const esElTalle = (palabra: string, { talle }: Variante) => normalizarBusqueda(talle) === palabra;
+
+const esSuColor = (palabra: string, { color }: Variante) =>
+  enPalabras(color).some((suya) => esDeColor(palabra, suya));
 
 /** "Hay 1,25 kg" */
 export const decirStock = ({ stock, unidad }: Pick<ResumenProducto, 'stock' | 'unidad'>) =>

@@ -1,4 +1,5 @@
 import { normalizarBusqueda } from '#shared/formato.ts';
+import { raizDeColor } from '#shared/palabras.ts';
 import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
@@ -47,6 +48,10 @@ export const aArticulo = (de: DelCatalogo): Articulo => ({
   unidad: unidadDe(de.unidad),
   conVencimiento: de.conVencimiento === 1,
 });
+
+/** As rows without a column for the colour are held against it: they write that with any ending. */
+export const nombreComparable = ({ producto, talle, color, nombre }: DelCatalogo) =>
+  color ? etiquetaVariante(producto, talle, raizDeColor(color)) : nombre;
 
 export interface Catalogo {
   porVariante: ReadonlyMap<number, DelCatalogo>;
@@ -104,7 +109,7 @@ export function* leerCatalogo(db: Base): Trabajo<Catalogo> {
 function* fichar(todos: Iterable<DelCatalogo>, por: Comparado): Trabajo<Parecidos<DelCatalogo>> {
   const parecidos = new Parecidos<DelCatalogo>();
   for (const uno of todos) {
-    parecidos.agregar(uno, uno[por]);
+    parecidos.agregar(uno, por === 'producto' ? uno.producto : nombreComparable(uno));
     yield;
   }
   return parecidos;

@@ -163,6 +163,7 @@ test('size and colour choose a variant only when nothing else could be meant', (
   const de = (base: string, talle: string, color: string) => resolver(describir(base, talle, color, null));
 
   expect(de('REMERA LISA ALG', 'm', 'AZUL')).toEqual(['Remera lisa · M · Azul marino', 'talle_color', 1]);
+  expect(de('REMERA LISA ALG', 'L', 'ROJA')).toEqual(['Remera lisa · L · Rojo', 'talle_color', 1]);
   expect(de('REMERA', 'M', 'ROJO')?.slice(0, 2)).toEqual([
     'Remera lisa · M · Rojo 0.5',
     'Remera rayada · M · Rojo 0.5',
@@ -173,6 +174,30 @@ test('size and colour choose a variant only when nothing else could be meant', (
     'Remera rayada · M · Rojo 0.5',
     'Remera lisa · L · Azul marino 1',
   ]);
+});
+
+test('a colour is known by its name, whatever ending the article gives it, and an article is not', () => {
+  const { db, sur, resolverlo } = comercio();
+  const variantes = ['Blanco', 'Negro', 'Negro mate'].map((color) => ({ talle: 'S', color }));
+  const varianteId = producto(db, 'Gorra lisa', { variantes }).variantes[0]?.id ?? 0;
+  producto(db, 'Gorro liso', { variantes });
+  const aprendida = {
+    codigoProveedor: '7',
+    descripcion: 'GORRA',
+    varianteId,
+    sinTalle: true,
+    multiplicador: 1,
+  };
+  guardarEquivalencias(db, sur, [aprendida]);
+  const hallado = (renglon: Partial<RenglonAResolver>) => {
+    const { articulo, sugerencias = [] } = resolverlo(renglon) ?? {};
+    return (articulo ?? sugerencias.find((s) => s.probable))?.nombre;
+  };
+  expect([
+    hallado({ descripcion: 'GORRA LISA NEGRA T.S' }),
+    hallado({ descripcion: 'GORRO LISO NEGRO T.S' }),
+    hallado({ ...describir('GORRA', 'S', 'NEGRA', null), codigoProveedor: '7' }),
+  ]).toEqual(['Gorra lisa · S · Negro', 'Gorro liso · S · Negro', 'Gorra lisa · S · Negro']);
 });
 
 test('a row enters in the size that it states; without one, in that of its code alone, or somebody is asked', () => {

@@ -1,11 +1,19 @@
 import { medidaQueTrae } from '#shared/compras.ts';
 import { normalizarBusqueda, redondear } from '#shared/formato.ts';
 import { cuantoTrae, esCodigoDeBarras, multiplicadorSugerido } from '#shared/listas.ts';
+import { esDeColor, raizDeColor } from '#shared/palabras.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
 import { PARECIDO_MINIMO, seCorresponden } from '../../catalogo/parecido.ts';
 import { recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
-import { type Articulo, aArticulo, type Catalogo, type DelCatalogo, leerCatalogo } from './catalogo.ts';
+import {
+  type Articulo,
+  aArticulo,
+  type Catalogo,
+  type DelCatalogo,
+  leerCatalogo,
+  nombreComparable,
+} from './catalogo.ts';
 import { claveDescripcion } from './equivalencias.ts';
 
 /** Which article of the shop each row of a supplier is, and how many of it the supplier's unit brings. */
@@ -214,7 +222,7 @@ function queTalle(
     return suya && (yaSeDijo || coincidencia(talle, suya.talle, igualTalle) >= 0) ? suya : undefined;
   if (!otra) return unica;
   // "Azul", beside "azul marino".
-  const exacta = (v: DelCatalogo) => normalizarBusqueda(v.color) === normalizarBusqueda(color);
+  const exacta = (v: DelCatalogo) => raizDeColor(v.color) === raizDeColor(color);
   return coinciden.find((v) => v === suya) ?? (color ? coinciden.find(exacta) : undefined);
 }
 
@@ -252,7 +260,7 @@ function* comparar(
     // Here the least likeness is held against the figure as it is shown, in hundredths.
     const candidatos = (yield* catalogo.parecidos('nombre')).buscar(descripcion, PARECIDO_MINIMO - 0.005);
     const sugerencias = mejores(candidatos, ({ parecido }) => redondear(parecido, 2));
-    return { articulo: null, sugerencias: conLaProbable(sugerencias, descripcion) };
+    return { articulo: null, sugerencias: conLaProbable(catalogo, sugerencias, descripcion) };
   }
 
   const candidatos = (yield* catalogo.parecidos('producto')).buscar(base, PARECIDO_MINIMO);
@@ -265,8 +273,15 @@ function* comparar(
   return { articulo: null, sugerencias: sugerir ? mejores(candidatos, puntaje) : [] };
 }
 
-function conLaProbable(sugerencias: readonly Sugerencia[], descripcion: string): Sugerencia[] {
-  const [una, otra] = sugerencias.filter(({ nombre }) => seCorresponden(descripcion, nombre));
+function conLaProbable(
+  { porVariante }: Catalogo,
+  sugerencias: readonly Sugerencia[],
+  descripcion: string,
+): Sugerencia[] {
+  const [una, otra] = sugerencias.filter(({ varianteId }) => {
+    const suya = porVariante.get(varianteId);
+    return suya && seCorresponden(descripcion, nombreComparable(suya));
+  });
   const es = una?.parecido === otra?.parecido ? undefined : una;
   return sugerencias.map((s) => (s === es ? { ...s, probable: true } : s));
 }
@@ -307,5 +322,4 @@ function coincidencia(uno: string | undefined, otro: string | null, iguales: typ
 const igualTalle = (a: string, b: string) => a.replace(/\s/g, '') === b.replace(/\s/g, '');
 
 /** "Azul" is "azul marino" too. */
-const igualColor = (a: string, b: string) =>
-  a === b || (Math.min(a.length, b.length) >= 3 && (a.startsWith(b) || b.startsWith(a)));
+const igualColor = (a: string, b: string) => esDeColor(a, b) || esDeColor(b, a);
