@@ -13,7 +13,8 @@ test.each([
   ['Tornillo 4 x 40', 'TORNILLO 4X50', 0],
   ['Tornillo 4 x 40', 'TORNILLO 4X40 CAJA X 100', 0.6],
   ['Llave de paso 1/2', 'LLAVE DE PASO 2', 0],
-  ['Pipeta 10-20 kg', 'PIPETA 10/20KG', 1],
+  ['Llave de paso 1 1/2', 'LLAVE DE PASO 1.1/2"', 1],
+  ['Pipeta 2,5-10 kg', 'PIPETA 2.5/10KG', 1],
   ['x de la', 'x de la', 0],
 ])('%s is like %s: %d', (a, b, esperado) => {
   expect(parecido(a, b)).toBe(esperado);

@@ -164,7 +164,7 @@ const UNIDADES: ReadonlyMap<string, string> = new Map(
 
 const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', 'p', 'para']);
 
-/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg, and the inches of 3/8 are one word too. */
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. The inches of 3/8 are one word too, and those of 1.1/2 are two. */
 export const palabras = (texto: string): string[] => pedazosDe(texto).flatMap(palabrasDe);
 
 /** What stands between blanks, which no word goes across. */
@@ -179,8 +179,8 @@ const palabrasDe = (pedazo: string): string[] =>
   pedazo
     .replace(/(?<![a-z])cm3(?![a-z\d])/g, ' ml ')
     .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/g, ' ')
-    .replace(/(?<=\d)[.,](?=\d)/g, '_')
     .replace(/(?<=\d)\/(?=(?:2|4|8|16|32|64)(?!\d))/g, '__')
+    .replace(/(?<=\d)[.,](?=\d+(?!\d|__))/g, '_')
     .split(/[^a-z\d_]+/)
     .map((palabra) => UNIDADES.get(palabra) ?? palabra)
     .filter((palabra) => palabra !== '' && !VACIAS.has(palabra));
