@@ -63,7 +63,7 @@ export const CAMPOS_COMPRA_IMPORTADA = {
   codigoBarras: 'Código de barras',
   codigoProveedor: 'Código del proveedor',
   descripcion: 'Descripción',
-  medida: 'Medida',
+  medida: 'Sigue al nombre',
   talle: 'Talle',
   color: 'Color',
   vencimiento: 'Vencimiento',
@@ -77,8 +77,11 @@ export const CAMPOS_COMPRA_IMPORTADA = {
 
 export type CampoCompraImportada = keyof typeof CAMPOS_COMPRA_IMPORTADA;
 
-/** The one field that may have several columns: "Dto 1 · Dto 2" come off one after the other. */
-export const EN_VARIAS_COLUMNAS: unknown = 'descuento' satisfies CampoCompraImportada;
+/** "Dto 1 · Dto 2" come off one after the other, and "Marca · Presentación" both go on with the name. */
+const EN_VARIAS_COLUMNAS: readonly unknown[] = ['descuento', 'medida'] satisfies CampoCompraImportada[];
+
+/** Any other field has one column. */
+export const vaEnVariasColumnas = (campo: unknown) => EN_VARIAS_COLUMNAS.includes(campo);
 
 // --- Sums ----------------------------------------------------------------------------------------
 

@@ -1,13 +1,13 @@
 import { Group, NativeSelect } from '@mantine/core';
 import type { Encabezado } from '#servidor/lib/compras/planillas/columnas.ts';
-import { EN_VARIAS_COLUMNAS } from '#shared/compras.ts';
+import { vaEnVariasColumnas } from '#shared/compras.ts';
 
 /** From a column's index to its field; null for one that isn't used, and nothing while nobody has said which it is. */
 export type Mapeo = Readonly<Record<number, string | null | undefined>>;
 
-/** A field has one column: the one that had it lets go. Only discounts come off one after the other. */
+/** A field has one column: the one that had it lets go, unless several go together. */
 export function asignar(mapeo: Mapeo, indice: number, campo: string | null): Mapeo {
-  if (campo === EN_VARIAS_COLUMNAS) return { ...mapeo, [indice]: campo };
+  if (vaEnVariasColumnas(campo)) return { ...mapeo, [indice]: campo };
   const otras = Object.entries(mapeo).map(([otra, suyo]) => [otra, suyo === campo ? null : suyo]);
   return { ...Object.fromEntries(otras), [indice]: campo };
 }

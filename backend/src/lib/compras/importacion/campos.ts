@@ -54,7 +54,7 @@ export type CampoProducto =
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
   ['nombre', ['nombre', 'descri', 'producto', '=articulo', 'articulo', 'detalle', '=item', 'denominacion'], 'Nombre'],
-  ['medida', ['medida'], 'Medida'],
+  ['medida', ['medida'], 'Sigue al nombre'],
   ['barras', TITULOS_DE_BARRAS, 'Código de barras'],
   ['codigo', ['codigo', 'cod', 'cod art', 'codart', 'cod int', 'cod prod', 'sku', 'plu', '=articulo'], 'Código'],
   ['precio', ['precio', 'pvp', 'pvp ', 'venta', 'p venta', 'pventa', 'p vta', 'pvta', 'lista ', 'p lista '], 'Precio de venta'],
@@ -135,10 +135,13 @@ export function leerFilaDatos(
     delete datos[campo];
     (leida.avisos ??= []).push(`El ${campo} está en dólares.`);
   }
-  const medida = celdaDe('medida');
-  if (datos.nombre) datos.nombre = conMedida(datos.nombre, medida).slice(0, 120);
-  // Under that title some write how it is sold.
-  if (ofrecidos.some(([campo]) => campo === 'unidad')) datos.unidad ??= leerUnidad(textoDeCelda(medida, 40));
+  for (const [campo, indice] of columnas) {
+    if (campo !== 'medida') continue;
+    const medida = celdas[indice];
+    if (datos.nombre) datos.nombre = conMedida(datos.nombre, medida).slice(0, 120);
+    // Under that title some write how it is sold.
+    if (ofrecidos.some(([otro]) => otro === 'unidad')) datos.unidad ??= leerUnidad(textoDeCelda(medida, 40));
+  }
   if (esSubtotal(celdas)) leida.error = ES_TOTAL;
   else if (datos.nombre?.length === 1) leida.error ??= `El nombre "${datos.nombre}" es muy corto.`;
   return leida;

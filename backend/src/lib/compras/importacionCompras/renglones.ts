@@ -23,7 +23,7 @@ import {
   limpiarEncabezado,
   type Mapeo,
 } from '../planillas/columnas.ts';
-import { LARGO_DESCRIPCION, limpiarCodigoProveedor } from './equivalencias.ts';
+import { claveDescripcion, LARGO_DESCRIPCION, limpiarCodigoProveedor } from './equivalencias.ts';
 import { da, type Escrito, pideDescuento, precioDe, quedaTras } from './precio.ts';
 import type { RenglonAResolver } from './resolver.ts';
 
@@ -86,17 +86,21 @@ export function* leerRenglones(
   const conCifras = columnasDe(mapeo)
     .filter(([campo]) => CIFRAS.includes(campo))
     .map(([campo, indice]) => ({ indice, deDinero: DE_DINERO.includes(campo) }));
-  const deDescuento = columnasDe(mapeo).flatMap(([campo, indice]) => (campo === 'descuento' ? indice : []));
+  const todasDe = (cual: CampoCompraImportada) =>
+    columnasDe(mapeo).flatMap(([campo, indice]) => (campo === cual ? indice : []));
+  const [deDescuento, delNombre] = [todasDe('descuento'), todasDe('medida')];
   const cifras = yield* leerCifras(hoja, conCifras, decimales);
   function enFila(i: number): EnFila {
-    const celda = (campo: CampoCompraImportada) => hoja.filas[i]?.[columnas.get(campo) ?? -1] ?? null;
+    const en = (indice: number) => hoja.filas[i]?.[indice] ?? null;
+    const celda = (campo: CampoCompraImportada) => en(columnas.get(campo) ?? -1);
     const cifra = (campo: CampoCompraImportada) => cifras.leer(columnas.get(campo) ?? -1, celda(campo));
     return {
       fila: i + 1,
       celda,
       cifra,
       porKilo: cifras.porKilo.size > 0,
-      descuentos: deDescuento.map((indice) => hoja.filas[i]?.[indice] ?? null),
+      descuentos: deDescuento.map(en),
+      medidas: delNombre.map(en),
     };
   }
 
@@ -104,12 +108,19 @@ export function* leerRenglones(
   const hayDeQue = columnas.has('descuento') && (hoja.lista || columnas.has('costo'));
   const resta = hayDeQue ? (restarDescuento ?? (yield* faltaDescontar(hoja, columnas, enFila))) : null;
   const leidos: Leidos = { renglones: [], omitidas: [] };
+  const veces = new Map<string, number>();
   for (const [fila, celdas] of filasConDatos(hoja)) {
+    const nombre = claveDescripcion(
+      textoDeCelda(celdas[columnas.get('descripcion') ?? -1], LARGO_DESCRIPCION),
+    );
+    veces.set(nombre, (veces.get(nombre) ?? 0) + 1);
     const leido = !esSubtotal(celdas) && leerRenglon(enFila(fila - 1), hoja.lista, sumarIva, resta === true);
     if (typeof leido === 'string') leidos.omitidas.push({ fila, motivo: leido });
     else if (leido) leidos.renglones.push(leido);
     yield;
   }
+  for (const leido of leidos.renglones)
+    if (leido.soloNombre && veces.get(claveDescripcion(leido.soloNombre)) !== 1) delete leido.soloNombre;
   return { ...leidos, dudas: cifras.dudas, restarDescuento: resta };
 }
 
@@ -121,6 +132,8 @@ interface EnFila {
   porKilo: boolean;
   /** Each comes off what the ones before it left. */
   descuentos: readonly Celda[];
+  /** What else belongs to its name. */
+  medidas: readonly Celda[];
 }
 
 /** "Precio neto", "P. unit. c/dto": as the title is cleaned. */
@@ -175,11 +188,12 @@ function leerRenglon(
   sumarIva: boolean,
   restarDescuento: boolean,
 ): RenglonLeido | string | undefined {
-  const { fila, celda, cifra, porKilo, descuentos } = enFila;
+  const { fila, celda, cifra, porKilo, descuentos, medidas } = enFila;
   const codigoBarras = limpiarCodigoProveedor(codigoDeCelda(celda('codigoBarras')));
   const codigoProveedor = limpiarCodigoProveedor(codigoDeCelda(celda('codigoProveedor')));
   const codigo = codigoProveedor ?? codigoBarras;
-  const nombre = conMedida(textoDeCelda(celda('descripcion'), LARGO_DESCRIPCION), celda('medida'));
+  const soloNombre = textoDeCelda(celda('descripcion'), LARGO_DESCRIPCION);
+  const nombre = medidas.reduce<string>(conMedida, soloNombre);
   const nombres = describir(nombre, celda('talle'), celda('color'), codigo);
   if ([nombres.descripcion, codigoProveedor, codigoBarras].some(esTotal)) return undefined;
   const escrito = loEscrito(enFila, lista);
@@ -219,6 +233,7 @@ function leerRenglon(
     codigoProveedor,
     ...nombres,
     descripcion,
+    ...(soloNombre && descripcion !== soloNombre && nombres.base === undefined && { soloNombre }),
     ...(vencimiento && { vencimiento }),
     cantidad: redondear(cantidad),
     costoCentavos,

@@ -29,6 +29,8 @@ export interface RenglonAResolver {
   color?: string;
   /** The description without them, when there are any. */
   base?: string;
+  /** Its name without what other columns add to it, where the file has no other of that name. */
+  soloNombre?: string;
 }
 
 export type Como =
@@ -138,12 +140,15 @@ function* leerAprendido(
       return porCodigo.set(una.codigo, una);
     },
   );
-  return ({ codigoProveedor, descripcion }) => {
+  const deEstasPalabras = (descripcion = '') =>
+    porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined;
+  return ({ codigoProveedor, descripcion, soloNombre }) => {
     const quizas = sinCeros.get(quitarCeros(codigoProveedor));
     return (
       porCodigo.get(codigoProveedor) ??
       (quizas && seCorresponden(quizas.descripcion, descripcion) ? quizas : undefined) ??
-      (porDescripcion.size > 0 ? porDescripcion.get(claveDescripcion(descripcion)) : undefined)
+      deEstasPalabras(descripcion) ??
+      deEstasPalabras(soloNombre)
     );
   };
 }
@@ -162,12 +167,13 @@ interface Reconocido {
 
 function reconocer(
   { porCodigo, porVariante, porNombre, porProducto }: Catalogo,
-  { codigoBarras, codigoProveedor, descripcion, base }: RenglonAResolver,
+  { codigoBarras, codigoProveedor, descripcion, base, soloNombre }: RenglonAResolver,
   equivalencia: Aprendida | undefined,
 ): Reconocido | undefined {
   const por = (como: Como, uno: DelCatalogo | undefined) => uno && { como, uno, dicha: uno.dicha };
   const nombre = normalizarBusqueda(descripcion);
-  const tocayo = porNombre.get(nombre);
+  const aSecas = normalizarBusqueda(soloNombre);
+  const tocayo = porNombre.get(nombre) ?? porNombre.get(aSecas);
   /** Suppliers number theirs from 1001 as shops do: only a factory's code says by itself which article it is. */
   function delCodigo(codigo: string | null): DelCatalogo | undefined {
     const suyo = porCodigo.get(codigo);
@@ -175,7 +181,7 @@ function reconocer(
     const esOtro = tocayo && tocayo.productoId !== suyo.productoId;
     return !esOtro && seCorresponden(base ?? descripcion, suyo.producto) ? suyo : undefined;
   }
-  const entero = base === undefined ? porProducto.get(nombre) : undefined;
+  const entero = base === undefined ? (porProducto.get(nombre) ?? porProducto.get(aSecas)) : undefined;
   return (
     por('barras', delCodigo(codigoBarras)) ??
     aprendido(porVariante, descripcion, equivalencia) ??

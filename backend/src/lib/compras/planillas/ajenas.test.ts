@@ -529,6 +529,39 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'codigoProveedor=Código descripcion=Detalle costo=Precio',
   ],
   [
+    'a name of several brands and measures',
+    'lista',
+    [
+      ['Artículo', 'Marca', 'Contenido', 'Precio', 'Estado'],
+      ['Yerba', 'Playadito', '500 g', 1900, 'Disponible'],
+      ['Yerba', 'Playadito', '1 kg', 3500, 'Agotado'],
+      ['Yerba', 'Amanda', '1 kg', 3400, 'Disponible'],
+    ],
+    'descripcion=Artículo medida=Marca medida=Contenido costo=Precio',
+  ],
+  [
+    'a name in several sizes',
+    'productos',
+    [
+      ['Código', 'Artículo', 'Tamaño', 'Precio', 'Rubro'],
+      ['A1', 'Maceta', 20, 900, 'Jardín'],
+      ['A2', 'Maceta', 30, 1500, 'Ofertas'],
+    ],
+    'codigo=Código nombre=Artículo medida=Tamaño precio=Precio categoria=Rubro',
+  ],
+  [
+    'two lots of one article',
+    'compra',
+    [
+      ['Cód', 'Detalle', 'Ingreso', 'Lote', 'Envase', 'Cant', 'Precio'],
+      ['Y1', 'Yerba', 'Norte', 'L2301', 'Bolsa', 5, 900],
+      ['Y1', 'Yerba', 'Sur', 'L2302', 'Bolsa', 7, 900],
+      [null, 'Mate', 'Sur', 'L1', 'Caja', 7, 900],
+      [null, 'Mate', 'Sur', 'LT 23', 'Caja', 7, 900],
+    ],
+    'codigoProveedor=Cód descripcion=Detalle cantidad=Cant costo=Precio',
+  ],
+  [
     'a discount that comes later',
     'lista',
     [
@@ -873,12 +906,13 @@ test('an invoice with prices of 100 g tells what a kilo cost, or a piece by what
 
 test("a supplier's articles are found and created with the measure that stands beside them", async () => {
   const db = comercio('ferreteria');
-  producto(db, 'Caño PVC 110');
+  for (const suyo of ['Caño PVC 110', 'Caño PVC', 'Codo']) producto(db, suyo);
   const [nombre, bytes] = xlsx([
     ['Código', 'Descripción', 'Medida', 'Precio'],
     [1, 'CAÑO PVC', 40, 5200],
     [2, 'CAÑO PVC', 110, 14_500],
     [3, 'SOGA', 'MTS', 900],
+    [4, 'CODO', 40, 300],
   ]);
   const sur = obtenerOCrearProveedor(db, 'Sur', AUTOR);
   const { renglones } = await analizarPlanillaCompra(db, await bytes, nombre, sur, { lista: true });
@@ -886,6 +920,8 @@ test("a supplier's articles are found and created with the measure that stands b
     ['CAÑO PVC 40', undefined],
     ['CAÑO PVC 110', 'Caño PVC 110'],
     ['SOGA', undefined],
+    // There is no other of that name.
+    ['CODO 40', 'Codo'],
   ]);
 });
 

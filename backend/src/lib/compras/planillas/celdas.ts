@@ -1,6 +1,7 @@
 import { normalizarBusqueda, normalizarEspacios, texto } from '#shared/formato.ts';
 import { leerUnidad } from '#shared/productos.ts';
 import type { Celda, Fila } from '../../archivos/planilla/index.ts';
+import { palabras } from '../../catalogo/parecido.ts';
 
 /** What people and old programs write into a cell. */
 
@@ -32,8 +33,14 @@ export const diceNada = (escrito: string) =>
 /** "Caño PVC", and "110" in a column of its own, where others say how it is sold: "UN". */
 export function conMedida(nombre: string, celda: unknown): string {
   const medida = textoDeCelda(celda, 40);
-  const dicha = diceNada(medida) || leerUnidad(medida) || ` ${nombre} `.includes(` ${medida} `);
+  const dicha = diceNada(medida) || leerUnidad(medida) || diceTodo(nombre, medida);
   return dicha ? nombre : `${nombre} ${medida}`.trim();
+}
+
+/** "Yerba Playadito 500g" says "PLAYADITO" and "500 g" already. */
+function diceTodo(nombre: string, medida: string): boolean {
+  const suyas = palabras(nombre);
+  return palabras(medida).every((palabra) => suyas.includes(palabra));
 }
 
 /** "USD", "U$S 12", "Dólares": costs, prices and debts are kept in pesos. */

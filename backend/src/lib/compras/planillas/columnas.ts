@@ -1,4 +1,4 @@
-import { EN_VARIAS_COLUMNAS } from '#shared/compras.ts';
+import { vaEnVariasColumnas } from '#shared/compras.ts';
 import { normalizarBusqueda, texto } from '#shared/formato.ts';
 import { type Celda, FILAS_DE_TITULOS, type Fila } from '../../archivos/planilla/index.ts';
 import { campos } from '../../nucleo/entrada.ts';
@@ -7,7 +7,7 @@ import { esDeTotales, segunValores, valoresDe } from './contenido.ts';
 
 /** Which column of somebody else's sheet holds what. */
 
-/** From a column's index to its field. Only `EN_VARIAS_COLUMNAS` has more than one. */
+/** From a column's index to its field. Only those that `vaEnVariasColumnas` tells have more than one. */
 export type Mapeo<Campo extends string> = Record<number, Campo | null>;
 
 /**
@@ -72,7 +72,7 @@ export function columnasPosibles<Campo extends string>(
   const posibles = new Map<Campo, number[]>();
   for (const dichos of columnas.toSorted(([a], [b]) => (a?.turno ?? 0) - (b?.turno ?? 0))) {
     const dicho = dichos.find(
-      ({ campo, turno }) => (turnos.get(campo) ?? turno) === turno || campo === EN_VARIAS_COLUMNAS,
+      ({ campo, turno }) => (turnos.get(campo) ?? turno) === turno || vaEnVariasColumnas(campo),
     );
     if (!dicho) continue;
     turnos.set(dicho.campo, dicho.turno);
@@ -195,7 +195,7 @@ export function validarMapeo<Campo extends string>(
   for (let indice = 0; indice < columnas; indice++) {
     if (pedido[indice] === undefined) continue;
     mapeo[indice] = libres.get(pedido[indice]) ?? null;
-    if (pedido[indice] !== EN_VARIAS_COLUMNAS) libres.delete(pedido[indice]);
+    if (!vaEnVariasColumnas(pedido[indice])) libres.delete(pedido[indice]);
   }
   return mapeo;
 }

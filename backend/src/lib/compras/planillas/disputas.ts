@@ -1,4 +1,4 @@
-import { EN_VARIAS_COLUMNAS } from '#shared/compras.ts';
+import { vaEnVariasColumnas } from '#shared/compras.ts';
 import { escribirNumero } from '#shared/formato.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { textoDeCelda } from './celdas.ts';
@@ -11,6 +11,7 @@ import {
   type Mapeo,
   type Sinonimos,
 } from './columnas.ts';
+import { columnasDelNombre } from './nombres.ts';
 
 /** "Precio contado · Precio tarjeta": which one the shop sells at, only the person knows. */
 
@@ -69,13 +70,14 @@ export function* repartirColumnas<Campo extends string>(
   for (const [campo, [primera, ...otras]] of columnasPosibles(hoja, sinonimos)) {
     // "Dto 1 · Dto 2", or "Dto · Dto 2".
     const siguen = otras.filter((otra) => sinNumero(otra) === sinNumero(primera));
-    for (const indice of [primera ?? -1, ...(campo === EN_VARIAS_COLUMNAS ? siguen : [])])
-      mapeo[indice] = campo;
+    for (const indice of [primera ?? -1, ...(vaEnVariasColumnas(campo) ? siguen : [])]) mapeo[indice] = campo;
   }
   const campos = new Set(Object.values(mapeo));
   for (const { campo, columnas } of yield* hallarDisputas(hoja, mapeo, sinonimos)) {
     const titulos = new Set(columnas.map(({ titulo }) => titulo));
     if (esCifra(campo, campos) && titulos.size > 1) for (const { indice } of columnas) delete mapeo[indice];
   }
+  const [deMedida] = sinonimos.find(([campo]) => campo === 'medida') ?? [];
+  if (deMedida) for (const indice of yield* columnasDelNombre(hoja, mapeo)) mapeo[indice] = deMedida;
   return mapeo;
 }

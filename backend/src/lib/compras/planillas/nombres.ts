@@ -1,0 +1,60 @@
+import { normalizarBusqueda } from '#shared/formato.ts';
+import type { Fila } from '../../archivos/planilla/index.ts';
+import type { Trabajo } from '../../nucleo/trabajo.ts';
+import { codigoDeCelda, diceNada, textoDeCelda } from './celdas.ts';
+import { columnasDe, filasConDatos, type HojaConTitulos, limpiarEncabezado, type Mapeo } from './columnas.ts';
+import { esDeTotales } from './contenido.ts';
+
+/** "Yerba" in one column, and in another one "500 g" and "1 kg". */
+
+const DEL_NOMBRE = new Set(['nombre', 'descripcion', 'medida', 'talle', 'talles', 'color', 'colores']);
+const CODIGOS = new Set(['barras', 'codigo', 'codigoBarras', 'codigoProveedor']);
+
+/** Under these stands where an article is filed, or what is true of it today. */
+const DICE_OTRA_COSA =
+  /\b((sub)?rubro|categoria|familia|seccion|grupo|proveedor|lote|partida|serie|despacho|pedido|remito|ubicacion|deposito|sucursal|estado|stock|disponib\w*|oferta|promo\w*|obs\w*|notas?|fecha|vigencia|iva)\b/;
+
+/** Under these a number is a measure. */
+const DICE_CUANTO =
+  /^(contenido|tamano|present|gramaje|peso|capacidad|volumen|diametro|largo|ancho|espesor|calibre)/;
+
+/** "Playadito", "500 g", "x 6", "1/2": and no lot, such as "L2301". */
+const SON_PALABRAS = /[a-z]{2}|\d ?[glmuwv"'](?![a-z\d])|x ?\d|\d\/(2|4|8|16)\b/;
+
+/**
+ * The columns that nobody has said anything of, and that tell apart articles of one name. Rows of one code are one
+ * article, whatever else they say: two lots of it, or a free unit.
+ */
+export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): Trabajo<number[]> {
+  const columnas = columnasDe(mapeo);
+  const delNombre = columnas.flatMap(([campo, indice]) => (DEL_NOMBRE.has(campo) ? indice : []));
+  const deCodigo = columnas.flatMap(([campo, indice]) => (CODIGOS.has(campo) ? indice : []));
+  const porNombre = new Map<string, Map<string, Fila>>();
+  for (const [fila, celdas] of filasConDatos(hoja)) {
+    yield;
+    const nombre = delNombre.map((indice) => normalizarBusqueda(textoDeCelda(celdas[indice], 160))).join('|');
+    if (!/[a-z]/.test(nombre) || esDeTotales(celdas)) continue;
+    const codigo = deCodigo
+      .map((indice) => codigoDeCelda(celdas[indice]))
+      .find((uno) => uno && !diceNada(uno));
+    const tocayos = porNombre.get(nombre) ?? new Map<string, Fila>();
+    porNombre.set(nombre, tocayos.set(codigo || `fila ${fila}`, celdas));
+  }
+  const repetidos = [...porNombre.values()].filter((tocayos) => tocayos.size > 1);
+  const delNombreTambien: number[] = [];
+  for (const [indice, escrito] of hoja.titulos.entries()) {
+    const titulo = limpiarEncabezado(escrito);
+    if (mapeo[indice] !== undefined || DICE_OTRA_COSA.test(titulo)) continue;
+    const loDice = (dicho: string) => (DICE_CUANTO.test(titulo) ? dicho !== '' : SON_PALABRAS.test(dicho));
+    for (const tocayos of repetidos) {
+      yield;
+      const dichos = Array.from(tocayos.values(), (celdas) =>
+        normalizarBusqueda(textoDeCelda(celdas[indice], 40)),
+      );
+      if (new Set(dichos.filter(loDice)).size < 2) continue;
+      delNombreTambien.push(indice);
+      break;
+    }
+  }
+  return delNombreTambien;
+}
