@@ -101,7 +101,12 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   const como = (a: AnalisisCompra) => [a.formatoRecordado, ...costosDe(a)];
 
   expect(como(await analizar([['DESCRIPCION', 'cant.', 'Precio', 'Oferta'], fila]))).toEqual([true, 9680]);
-  expect(como(await analizar([[...titulos, 'Otra'], fila]))).toEqual([false, 10_000]);
+  expect(como(await analizar([titulos.toReversed(), fila.toReversed()]))).toEqual([true, 9680]);
+  // Whether VAT is missing goes with the supplier, and its title may say that it isn't.
+  expect(como(await analizar([[...titulos, 'Otra'], fila]))).toEqual([false, 12_100]);
+  expect(como(await analizar([['Detalle', 'Cant', 'Precio c/IVA'], fila]))).toEqual([false, 10_000]);
+  const suLista = { ...(await planilla([['Detalle', 'Stock', 'Precio'], fila])), proveedorId };
+  expect((await dueno.post('/listas/analizar', suLista)).cuerpo.sumarIva).toBe(false);
   expect(como(await analizar([titulos, fila], await proveedor(dueno, 'Norte')))).toEqual([false, 10_000]);
 
   // Their list beside their invoice: each keeps its own.
@@ -109,6 +114,17 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   guardarFormato(db, proveedorId, deLista, { 0: 'descripcion', 1: 'cantidad', 2: 'costo' }, false);
   expect(como(await analizar([deLista, fila]))).toEqual([true, 10_000]);
   expect(como(await analizar([titulos, fila]))).toEqual([true, 9680]);
+
+  // What tells two of one name apart is only seen once there are two, unless somebody left it out.
+  const conEnvase = ['Detalle', 'Envase', 'Cant', 'Precio'];
+  const dosYerbas: Fila[] = [conEnvase, ['Yerba', '1 kg', 2, 100], ['Yerba', '500 g', 1, 60]];
+  const nombres = async (envase: object) => {
+    const mapeo = { 0: 'descripcion', 2: 'cantidad', 3: 'costo', ...envase };
+    guardarFormato(db, proveedorId, conEnvase, mapeo, false);
+    return (await analizar(dosYerbas)).renglones.map((r) => r.descripcion);
+  };
+  expect(await nombres({})).toEqual(['Yerba 1 kg', 'Yerba 500 g']);
+  expect(await nombres({ 1: null })).toEqual(['Yerba', 'Yerba']);
 
   // The rows' own numbers were once remembered as codes.
   const conItem = ['Item', ...titulos];
@@ -121,7 +137,7 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
     null,
   ]);
   guardarFormato(db, proveedorId, titulos, { 0: 'descripcion', 3: 'costo' }, true);
-  expect(como(await analizar([titulos, fila]))).toEqual([false, 10_000]);
+  expect(como(await analizar([titulos, fila]))).toEqual([false, 12_100]);
 });
 
 const EANS = ['7790001000019', '7790001000026', '7790001000033', '7790001000040'];
@@ -172,14 +188,16 @@ test.each<[string, lista: string, factura: string, EnSusHojas]>([
         ],
       );
 
-    // The second month begins with an article that the first one didn't have.
+    // The second month begins with an article that the first one didn't have, and has its columns in another order.
     for (const [mes, desde] of [1, 0].entries()) {
       const filas = ['Azúcar', 'Bombilla', 'Mate', 'Yerba']
         .map((nombre, i) => [nombre, i, 1000 * (i + 1) + 100 * mes] as const)
         .slice(desde)
         .map(([nombre, i, costo], fila) => enSusHojas(fila + 1, i, nombre, costo));
       const hojas = [lista, factura].map((titulos, i) =>
-        planilla([titulos.split(';'), ...filas.map((f) => f[i] ?? [])]),
+        planilla(
+          [titulos.split(';'), ...filas.map((f) => f[i] ?? [])].map((f) => (mes ? f.toReversed() : f)),
+        ),
       );
 
       const suLista = await leer('/listas/analizar', (await hojas[0]) ?? {});

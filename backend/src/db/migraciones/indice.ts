@@ -88,6 +88,7 @@ import { m086 } from './m086-lo-que-se-dijo.ts';
 import { m087 } from './m087-lo-que-se-tiro.ts';
 import { m088 } from './m088-precio-por-kilo.ts';
 import { m089 } from './m089-moneda-de-las-listas.ts';
+import { m090 } from './m090-formatos-por-archivo.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -180,4 +181,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m087,
   m088,
   m089,
+  m090,
 ];

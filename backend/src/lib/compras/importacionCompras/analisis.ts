@@ -1,6 +1,6 @@
 import { CAMPOS_COMPRA_IMPORTADA, type CampoCompraImportada } from '#shared/compras.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { ejecutar, filas, sql } from '../../../db/sql.ts';
+import { dato, ejecutar, filas, sql } from '../../../db/sql.ts';
 import {
   abrirPlanilla,
   crearXlsx,
@@ -10,7 +10,7 @@ import {
 import { leerJson } from '../../nucleo/ajustes.ts';
 import { type Campos, campos, idDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
-import { enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
+import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
 import { quizasTotal } from '../planillas/celdas.ts';
 import {
   columnasDe,
@@ -18,10 +18,12 @@ import {
   encabezadosDe,
   hallarTitulos,
   limpiarEncabezado,
+  type Mapeo,
   validarMapeo,
 } from '../planillas/columnas.ts';
 import { segunValores, valoresDe } from '../planillas/contenido.ts';
 import { hallarDisputas, repartirColumnas } from '../planillas/disputas.ts';
+import { columnasDelNombre } from '../planillas/nombres.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { abrirHoja, type DeLaHoja } from '../planillas/revision.ts';
 import { type Proveedor, proveedorActivo } from '../proveedores.ts';
@@ -103,9 +105,12 @@ export function* analizarFilasCompra(
 
   // Lists and purchases share the saved format, and a list's has no quantities.
   const guardado = formatoGuardado(db, analisis);
+  for (const indice of guardado ? yield* columnasDelNombre(analisis, guardado.mapeo) : [])
+    if (guardado) guardado.mapeo[indice] = 'medida';
   const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
   if (recordado) return { ...recordado, formatoRecordado: true };
-  const detectado = { mapeo: yield* repartirColumnas(analisis, SINONIMOS, esCifra), sumarIva: false };
+  const mapeo = yield* repartirColumnas(analisis, SINONIMOS, esCifra);
+  const detectado = { mapeo, sumarIva: seSumabaElIva(db, analisis) };
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? (yield* sinRenglones(analisis, detectado));
 }
 
@@ -125,7 +130,8 @@ export function* renglonesDeAnalisis(db: Base, datos: Campos) {
   const { proveedorId, archivo, titulos } = analisis;
   const formato = leerFormato(titulos, datos);
   const { renglones, omitidas } = yield* leerYUnir(db, analisis, formato, { sugerir: false });
-  return { proveedorId, archivo, titulos, mapeo: formato.mapeo, renglones, omitidas };
+  const mapeo = yield* loQueSeDijo(analisis, formato.mapeo);
+  return { proveedorId, archivo, titulos, mapeo, renglones, omitidas };
 }
 
 /**
@@ -134,31 +140,46 @@ export function* renglonesDeAnalisis(db: Base, datos: Campos) {
  */
 export function recordarImportacion(db: Base, proveedorId: number, importacion: unknown): void {
   const { id, mapeo, sumarIva, equivalencias } = campos(importacion);
-  const analizado = formatoDeAnalisis(id);
-  if (analizado?.proveedorId === proveedorId)
-    guardarFormato(db, proveedorId, analizado.titulos, mapeo, sumarIva);
+  const analisis = ANALISIS.buscar(id);
+  if (analisis?.proveedorId === proveedorId) {
+    const { titulos } = analisis;
+    const dicho = deCorrido(loQueSeDijo(analisis, leerFormato(titulos, { mapeo }).mapeo));
+    guardarFormato(db, proveedorId, titulos, dicho, sumarIva);
+  }
   guardarEquivalencias(db, proveedorId, leerEquivalencias(equivalencias));
 }
 
-function formatoDeAnalisis(id: unknown): Pick<Analisis, 'proveedorId' | 'titulos'> | null {
-  const analisis = ANALISIS.buscar(id);
-  return analisis ? { proveedorId: analisis.proveedorId, titulos: analisis.titulos } : null;
+/**
+ * Without the columns that the person left unused because nothing spoke for them: in another file, they may be what
+ * tells apart articles of one name.
+ */
+function* loQueSeDijo(
+  analisis: Analisis,
+  mapeo: Mapeo<CampoCompraImportada>,
+): Trabajo<Mapeo<CampoCompraImportada>> {
+  const dicho: Mapeo<CampoCompraImportada> = {};
+  for (const [campo, indice] of columnasDe(mapeo)) dicho[indice] = campo;
+  for (const indice of yield* columnasDelNombre(analisis, dicho)) dicho[indice] = null;
+  return dicho;
 }
 
+/** `lista`: of a price list, and not of what is bought. */
 export function guardarFormato(
   db: Base,
   proveedorId: number,
   titulos: readonly string[],
   mapeo: unknown,
   sumarIva: unknown,
+  { lista = false } = {},
 ): void {
   const formato = leerFormato(titulos, { mapeo, sumarIva });
-  const anterior = buscarFormato(db, proveedorId, titulos)?.id ?? null;
+  const anterior = buscarFormatos(db, proveedorId, titulos).find((f) => f.lista === Number(lista));
   ejecutar(
     db,
-    sql`INSERT OR REPLACE INTO proveedor_formatos (id, proveedor_id, titulos, mapeo, sumar_iva, actualizado)
-        VALUES (${anterior}, ${proveedorId}, ${JSON.stringify(titulos)}, ${JSON.stringify(formato.mapeo)},
-                ${Number(formato.sumarIva)}, ${new Date().toISOString()})`,
+    sql`INSERT OR REPLACE INTO proveedor_formatos
+          (id, proveedor_id, lista, titulos, mapeo, sumar_iva, actualizado)
+        VALUES (${anterior?.id ?? null}, ${proveedorId}, ${Number(lista)}, ${JSON.stringify(titulos)},
+                ${JSON.stringify(formato.mapeo)}, ${Number(formato.sumarIva)}, ${new Date().toISOString()})`,
   );
 }
 
@@ -198,11 +219,17 @@ function leerFormato(titulos: readonly string[], datos: Campos): Formato {
   };
 }
 
-function formatoGuardado(db: Base, { proveedorId, titulos, filas, filaEncabezado }: Analisis) {
-  const guardado = buscarFormato(db, proveedorId, titulos);
+/** A list's columns serve for an invoice of the same titles, and the other way round, until each has its own. */
+function formatoGuardado(db: Base, analisis: Analisis) {
+  const { proveedorId, titulos, filas, filaEncabezado } = analisis;
+  const guardados = buscarFormatos(db, proveedorId, titulos);
+  const propio = guardados.find((f) => f.lista === Number(analisis.lista));
+  const guardado = propio ?? guardados[0];
   if (!guardado) return undefined;
-  const { mapeo, sumar_iva } = guardado;
-  const formato = leerFormato(titulos, { mapeo: leerJson(mapeo), sumarIva: sumar_iva === 1 });
+  const sumarIva = propio ? propio.sumar_iva === 1 : seSumabaElIva(db, analisis);
+  const [suyo, nombres] = [campos(leerJson(guardado.mapeo)), nombrarColumnas(leerJson(guardado.titulos))];
+  const mapeo = nombrarColumnas(titulos).map((nombre) => suyo[nombres.indexOf(nombre)]);
+  const formato = leerFormato(titulos, { mapeo: { ...mapeo }, sumarIva });
   // What was remembered may be what the cells disprove: the rows' own numbers as the supplier's codes.
   const primeras = filas.slice(filaEncabezado + 1, filaEncabezado + 200);
   for (const [campo, i] of columnasDe(formato.mapeo))
@@ -210,13 +237,34 @@ function formatoGuardado(db: Base, { proveedorId, titulos, filas, filaEncabezado
   return formato;
 }
 
-/** A supplier's list and their invoice have each their own titles, and their own prices: with VAT, or without. */
-function buscarFormato(db: Base, proveedorId: number, titulos: readonly string[]) {
-  const firma = (cuales: unknown) => Array.isArray(cuales) && cuales.map(limpiarEncabezado).join('|');
-  return filas<{ id: number; titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
+/** A supplier's list and their invoice have each their own titles, in whatever order they come this time. */
+function buscarFormatos(db: Base, proveedorId: number, titulos: readonly string[]) {
+  const firma = (cuales: unknown) => nombrarColumnas(cuales).toSorted().join('|');
+  return filas<{ id: number; lista: 0 | 1; titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
     db,
-    sql`SELECT id, titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
-  ).find((guardado) => firma(leerJson(guardado.titulos)) === firma(titulos));
+    sql`SELECT id, lista, titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
+  ).filter((guardado) => firma(leerJson(guardado.titulos)) === firma(titulos));
+}
+
+/** Each by its title, and by which of its namesakes it is: "precio 1", "precio 2". */
+function nombrarColumnas(titulos: unknown): string[] {
+  const limpios = Array.isArray(titulos) ? titulos.map(limpiarEncabezado) : [];
+  return limpios.map(
+    (titulo, i) => `${titulo} ${limpios.slice(0, i + 1).filter((t) => t === titulo).length}`,
+  );
+}
+
+const DICE_CON_IVA = /\b(c|con) iva\b|\biva inc/;
+
+/** Their last list had its prices without VAT, or their last invoice: so has one of new titles that don't say otherwise. */
+function seSumabaElIva(db: Base, { proveedorId, lista, titulos }: Analisis): boolean {
+  if (titulos.some((titulo) => DICE_CON_IVA.test(limpiarEncabezado(titulo)))) return false;
+  const ultimo = dato<0 | 1>(
+    db,
+    sql`SELECT sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId} AND lista = ${Number(lista)}
+        ORDER BY actualizado DESC, id DESC LIMIT 1`,
+  );
+  return ultimo === 1;
 }
 
 function* resultado(

@@ -65,7 +65,8 @@ export function* guardarLista(db: Base, datos: Campos, autorId: number): Trabajo
     for (const renglon of renglones) {
       insertarRenglon(db, id, proveedorId, renglon, anteriores.get(claveRenglon(renglon)) ?? null);
     }
-    if (planilla) guardarFormato(db, proveedorId, planilla.titulos, planilla.mapeo, datos.sumarIva);
+    if (planilla)
+      guardarFormato(db, proveedorId, planilla.titulos, planilla.mapeo, datos.sumarIva, { lista: true });
     const unidos = renglones.filter((r) => r.articulo ?? r.entero).length;
     registrar(db, {
       usuarioId: autorId,

@@ -12,14 +12,15 @@ const CODIGOS = new Set(['barras', 'codigo', 'codigoBarras', 'codigoProveedor'])
 
 /** Under these stands where an article is filed, or what is true of it today. */
 const DICE_OTRA_COSA =
-  /\b((sub)?rubro|categoria|familia|seccion|grupo|proveedor|lote|partida|serie|despacho|pedido|remito|ubicacion|deposito|sucursal|estado|stock|disponib\w*|oferta|promo\w*|obs\w*|notas?|fecha|vigencia|iva)\b/;
+  /\b((sub)?rubro|categoria|familia|seccion|grupo|proveedor|lote|partida|serie|despacho|pedido|remito|ubicacion|deposito|sucursal|estado|stock|disponib\w*|oferta|promo\w*|obs\w*|notas?|fecha|vigencia|iva|activ\w*|usuario|imagen|fotos?|cuenta)\b/;
 
 /** Under these a number is a measure. */
 const DICE_CUANTO =
   /^(contenido|tamano|present|gramaje|peso|capacidad|volumen|diametro|largo|ancho|espesor|calibre)/;
 
-/** "Playadito", "500 g", "x 6", "1/2": and no lot, such as "L2301". */
-const SON_PALABRAS = /[a-z]{2}|\d ?[glmuwv"'](?![a-z\d])|x ?\d|\d\/(2|4|8|16)\b/;
+/** "Playadito", "500 g", "x 6", "1/2": no lot, such as "L2301", and no answer to a question. */
+const SON_PALABRAS =
+  /^(?!(si|no|true|false|verdadero|falso)$).*([a-z]{2}|\d ?[glmuwv"'](?![a-z\d])|x ?\d|\d\/(2|4|8|16)\b)/;
 
 /**
  * The columns that nobody has said anything of, and that tell apart articles of one name. Rows of one code are one
@@ -46,15 +47,16 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
     const titulo = limpiarEncabezado(escrito);
     if (mapeo[indice] !== undefined || DICE_OTRA_COSA.test(titulo)) continue;
     const loDice = (dicho: string) => (DICE_CUANTO.test(titulo) ? dicho !== '' : SON_PALABRAS.test(dicho));
+    let distingue = 0;
     for (const tocayos of repetidos) {
       yield;
       const dichos = Array.from(tocayos.values(), (celdas) =>
         normalizarBusqueda(textoDeCelda(celdas[indice], 40)),
       );
-      if (new Set(dichos.filter(loDice)).size < 2) continue;
-      delNombreTambien.push(indice);
-      break;
+      if (new Set(dichos.filter(loDice)).size > 1) distingue++;
     }
+    // By chance, any column differs between some namesakes.
+    if (distingue > 0 && 5 * distingue >= repetidos.length) delNombreTambien.push(indice);
   }
   return delNombreTambien;
 }
