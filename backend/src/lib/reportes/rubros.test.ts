@@ -16,6 +16,7 @@ import { guardarPromocion } from '../ventas/promociones.ts';
 import { exportarReporte } from './exportarReporte.ts';
 import { indicadores } from './indicadores/index.ts';
 import { reporte } from './reporteVentas.ts';
+import { resumenSemanal } from './semanal.ts';
 
 const SIEMPRE = ['2000-01-01T00:00:00.000Z', '2999-01-01T00:00:00.000Z'] as const;
 const todos = (db: Base) => indicadores(db, ...SIEMPRE, TODAS);
@@ -161,7 +162,7 @@ test('a wholesaler: zones, presellers, stops, what came back and the crates', as
   });
 });
 
-test('a workshop: its services whatever their case, and the vehicles that came back', async () => {
+test('a workshop: its services whatever their case, what labour earns, and the vehicles that came back', async () => {
   const { db, abrir, pasar, cobrar, articulo, haceDias } = await tallerDePrueba('lubricentro');
   const filtro = { tipo: 'articulo', ...articulo('Filtro', 3000), cantidad: 1, precioCentavos: 3000 };
   const trabajo = (descripcion: string) => ({
@@ -179,7 +180,13 @@ test('a workshop: its services whatever their case, and the vehicles that came b
   await atender(trabajo('ALINEACIÓN'), filtro, { ...filtro, delCliente: true });
   await atender(trabajo('alineación'), trabajo('Frenos'));
 
-  expect((await indicadores(db, '2026-01-01', '2027-01-01', TODAS)).taller).toEqual({
+  const { taller, generales } = await indicadores(db, '2026-01-01', '2027-01-01', TODAS);
+  // Nobody knows what the filter cost; a job costs nothing.
+  const manoDeObra = { nombre: 'Mano de obra', gananciaCentavos: 3000 };
+  expect(generales.masGanancia).toMatchObject([manoDeObra]);
+  const ve = { reportes: true, clientes: false, productos: false };
+  expect((await resumenSemanal(db, ve, new Date(2026, 3, 7))).masGanancia).toEqual([manoDeObra]);
+  expect(taller).toEqual({
     ordenes: 2,
     ticketCentavos: 3000,
     manoDeObraCentavos: 3000,

@@ -69,7 +69,7 @@ async function ganancia(db: Base, semana: Periodo, vendido: TotalesVendidos) {
 async function masGanancia(db: Base, semana: Periodo) {
   const mejores = await articulosVendidos(db, semana, (sumas) =>
     sumas
-      .filter((a) => a.costo > 0 && loQueDejo(a) > 0)
+      .filter((a) => loQueDejo(a) > 0)
       .sort(porGanancia)
       .slice(0, 3),
   );
@@ -78,7 +78,7 @@ async function masGanancia(db: Base, semana: Periodo) {
 
 type Suma = Pick<ArticuloVendido, 'varianteId' | 'conCostoCentavos' | 'costo'>;
 
-/** Without what was sold before its cost was known, which would look like all profit. */
+/** Without goods that were sold before their cost was known, which would look like all profit. */
 const loQueDejo = ({ conCostoCentavos, costo }: Suma) => entero(conCostoCentavos - costo);
 
 const porGanancia = (a: Suma, b: Suma) => loQueDejo(b) - loQueDejo(a) || a.varianteId - b.varianteId;

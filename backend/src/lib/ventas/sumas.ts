@@ -2,6 +2,7 @@ import type { Unidad } from '#shared/productos.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, type Sql, sql, type Valor } from '../../db/sql.ts';
+import { ES_MERCADERIA } from '../catalogo/variantes.ts';
 import { enTandas, leerPorTandas, type Periodo, tramosDeVentas } from '../nucleo/respiro.ts';
 
 /**
@@ -88,17 +89,20 @@ export const sinCostoDe = ({ renglonesCentavos, conCostoCentavos }: CostoVendido
 /** What went out of one variant. What came back isn't taken off. */
 export interface ArticuloVendido {
   varianteId: number;
-  /** As its first sale of the period recorded them. */
+  /** As its first sale of the period recorded them; a job's is the catalogue's, since each order has its own words. */
   nombre: string;
   unidad: Unidad;
   cantidad: number;
   /** Before promotions and the sale's discount, */
   totalCentavos: number;
-  /** and of that what was sold once its cost was known. */
+  /** and of that what was sold once its cost was known. A job needs none. */
   conCostoCentavos: number;
   /** Not rounded. */
   costo: number;
 }
+
+/** The name of the job that the line `i` sold, or null for goods. */
+const TRABAJO = sql`(SELECT p.nombre FROM productos p WHERE p.id = i.producto_id AND NOT ${ES_MERCADERIA})`;
 
 type SumaDeArticulo = Omit<ArticuloVendido, 'nombre' | 'unidad'> & { renglon: number };
 
@@ -113,7 +117,8 @@ export async function articulosVendidos(
     periodo,
     (tramo) => sql`SELECT i.variante_id AS varianteId, MIN(i.id) AS renglon, TOTAL(i.cantidad) AS cantidad,
                           TOTAL(i.total_centavos) AS totalCentavos,
-                          TOTAL(i.total_centavos) FILTER (WHERE i.costo_unitario_centavos > 0) AS conCostoCentavos,
+                          TOTAL(i.total_centavos) FILTER (WHERE i.costo_unitario_centavos > 0 OR ${TRABAJO} IS NOT NULL)
+                            AS conCostoCentavos,
                           TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo
                    FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad > 0 GROUP BY i.variante_id`,
     { por: (a) => a.varianteId, sumar: ['cantidad', 'totalCentavos', 'conCostoCentavos', 'costo'] },
@@ -124,7 +129,7 @@ export async function articulosVendidos(
   for await (const tanda of enTandas([...porRenglon.keys()], 1000)) {
     for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: Unidad }>(
       db,
-      sql`SELECT id, nombre, unidad FROM venta_items WHERE id IN ${conjunto(tanda)}`,
+      sql`SELECT i.id, COALESCE(${TRABAJO}, i.nombre) AS nombre, i.unidad FROM venta_items i WHERE i.id IN ${conjunto(tanda)}`,
     )) {
       const suma = porRenglon.get(id);
       if (!suma) continue;

@@ -71,12 +71,14 @@ export async function generales(
     descuentosCentavos: descuentos + renglones.descuentos,
     anuladas: await anuladasDelPeriodo(db, periodo),
     porDiaSemana: segunElReloj(horas, (reloj) => reloj.getUTCDay()).map(([dia, v]) => ({ dia, ...v })),
-    // What was sold without a cost would look like all profit.
+    // Goods that were sold without a cost would look like all profit.
     masGanancia: await enSuTurno(() =>
       mayoresGanancias(
-        articulos
-          .filter((a) => a.costo > 0)
-          .map(({ nombre, conCostoCentavos, costo }) => ({ nombre, totalCentavos: conCostoCentavos, costo })),
+        articulos.map(({ nombre, conCostoCentavos, costo }) => ({
+          nombre,
+          totalCentavos: conCostoCentavos,
+          costo,
+        })),
         10,
       ),
     ),
