@@ -122,6 +122,7 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
     await dueno.post('/vehiculos', { clienteId, patente: 'ABC123', marca: 'Fiat', modelo: 'Uno' });
     await dueno.post('/ordenes', { vehiculoId: 1 });
     await dueno.post('/productos/desde-caja', { nombre: 'Balanceo', precioCentavos: 900_000 });
+    await dueno.put('/ordenes/comisiones', { nombre: 'Raúl', porcentaje: 30 });
   });
   const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
   await ventana.getByRole('button', { name: /^Cambiar/ }).waitFor();
@@ -144,13 +145,22 @@ test("what an order's search doesn't find goes into it as it was typed, or is lo
   await teclear('balanceo\n');
   await enCampo('Cantidad de Balanceo');
   // It was loaded in a hurry: nobody has said yet that it is a job, but somebody did it.
-  await pagina.getByLabel('Lo hace: Balanceo').fill('Raúl');
-  await pulsar('Enter', 'Enter');
+  await pagina.getByLabel('Lo hace: Balanceo').focus();
+  await teclear('ra');
+  await pagina.getByRole('option', { name: 'RAÚL' }).waitFor();
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Tab');
+  await pagina.getByLabel('Lo hace: Alinear').focus();
+  await teclear('ra');
+  await pagina.getByRole('option', { name: 'Es otra persona: RA' }).waitFor();
+  await pulsar('ArrowDown', 'Enter');
+  await enCampo('Agregar un repuesto o un servicio');
+  await pulsar('Enter');
   await expect
     .poll(async () => (await leer('/ordenes/1')).renglones)
     .toMatchObject([
       { descripcion: 'Rectificar discos', precioCentavos: 800_000, productoId: null },
-      { descripcion: 'Alinear', precioCentavos: 500_000, productoId: null },
+      { descripcion: 'Alinear', precioCentavos: 500_000, productoId: null, mecanico: 'RA' },
       { descripcion: 'Bieleta', precioCentavos: 1_200_000, productoId: 2 },
       { descripcion: 'Balanceo', precioCentavos: 900_000, productoId: 1, mecanico: 'RAÚL' },
     ]);

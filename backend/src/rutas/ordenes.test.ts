@@ -407,6 +407,31 @@ test('labour is added up by person with their commission, and undoing a percenta
   }
 });
 
+test('a mechanic is the same one without the accents of their name', async () => {
+  const t = await tallerDePrueba('taller');
+  const { dueno } = t;
+  const trabajo = (mecanico: string) => ({ descripcion: 'Frenos', precioCentavos: 1000, mecanico });
+  const { id } = await bien(t.abrir({ renglones: ['Martín', 'martin', 'Martina'].map(trabajo) }));
+  await bien(t.pasar(id, 'terminada'));
+  await bien(t.cobrar(id));
+  const comision = (nombre: string, porcentaje: number) =>
+    dueno.put('/ordenes/comisiones', { nombre, porcentaje });
+  const ganan = async () => {
+    const filas = await bien(dueno.get('/ordenes/mecanicos?desde=2026&hasta=2027'));
+    const personas = await bien(dueno.get('/ordenes/comisiones'));
+    return [...filas, ...personas].map((f) =>
+      [f.mecanico ?? f.nombre, f.ordenes, f.comisionCentavos ?? f.porcentaje].join(' '),
+    );
+  };
+  await bien(comision('Martín', 30));
+  expect(await ganan()).toEqual(['MARTÍN 1 600', 'MARTINA 1 0', 'MARTÍN  30', 'MARTINA  0']);
+  const otra = await comision('martin', 20);
+  expect(await ganan()).toEqual(['MARTÍN 1 400', 'MARTINA 1 0', 'MARTÍN  20', 'MARTINA  0']);
+  await bien(t.deshacer(otra));
+  await bien(comision('martin', 0));
+  expect(await ganan()).toEqual(['MARTÍN 1 0', 'MARTINA 1 0', 'MARTÍN  0', 'MARTINA  0']);
+});
+
 test('what keeps no stock is labour, but for what waits to be completed or was bought with nobody calling it a job', async () => {
   const t = await tallerDePrueba('taller');
   const { dueno, vehiculoId } = t;

@@ -57,6 +57,7 @@ export function rutasOrdenes(db: Base): Router {
   r.post('/aseguradoras', editar, requiere('clientes', 'editar', 'cargar una aseguradora'), (p) =>
     creado(crearAseguradora(db, campos(p.body), quien(p))),
   );
+  r.get('/personas', ver, () => personasConComision(db).map((p) => p.nombre));
   r.get('/comisiones', requiere('reportes', 'ver', 'ver las comisiones'), () => personasConComision(db));
   r.put('/comisiones', requiere('usuarios', 'editar', 'cambiar las comisiones'), (p) =>
     guardarComisionPersona(db, campos(p.body), quien(p)),

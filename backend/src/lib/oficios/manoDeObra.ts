@@ -1,4 +1,11 @@
-import { formatearNumero, LOCALE, nombrePersona, redondear, texto } from '#shared/formato.ts';
+import {
+  formatearNumero,
+  LOCALE,
+  nombrePersona,
+  normalizarBusqueda,
+  redondear,
+  texto,
+} from '#shared/formato.ts';
 import { POR_HORA } from '#shared/vehiculos.ts';
 import { comisionDe } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
@@ -46,16 +53,21 @@ export async function manoDeObraPorMecanico(db: Base, desde: string, hasta: stri
   );
   const personas = new Map<string, Trabajado>();
   for (const parte of await leerPorTandas(entregadas, (tanda) => trabajadoEn(db, tanda), 1000)) {
-    const suma = personas.get(parte.mecanico);
-    if (!suma) personas.set(parte.mecanico, parte);
+    const quien = normalizarBusqueda(parte.mecanico);
+    const suma = personas.get(quien);
+    if (!suma) personas.set(quien, parte);
     else for (const que of SUMABLES) suma[que] += parte[que];
   }
-  const porcentajes = leerComisionesPersonas(db);
-  return [...personas.values()]
-    .map((t) => {
-      const comisionPorcentaje = t.mecanico === SIN_INDICAR ? 0 : (porcentajes.get(t.mecanico) ?? 0);
+  const conocidas = new Map(personasConComision(db).map((p) => [normalizarBusqueda(p.nombre), p]));
+  return [...personas]
+    .map(([quien, t]) => {
+      const persona = t.mecanico === SIN_INDICAR ? undefined : conocidas.get(quien);
+      const { nombre: mecanico, porcentaje: comisionPorcentaje } = persona ?? {
+        nombre: SIN_INDICAR,
+        porcentaje: 0,
+      };
       const comisionCentavos = comisionDe(t.totalCentavos + t.conAbonoCentavos, comisionPorcentaje);
-      return { ...t, horas: redondear(t.horas, 2), comisionPorcentaje, comisionCentavos };
+      return { ...t, mecanico, horas: redondear(t.horas, 2), comisionPorcentaje, comisionCentavos };
     })
     .sort((a, b) => b.totalCentavos - a.totalCentavos);
 }
@@ -65,7 +77,7 @@ export interface PersonaConComision {
   porcentaje: number;
 }
 
-/** Everybody whom a line names or who has a percentage. */
+/** Everybody whom a line names or who has a percentage, once, whether their accents were typed or not. */
 export function personasConComision(db: Base): PersonaConComision[] {
   // From one name to the next along the index: a handful of steps, however many lines there are.
   const enRenglones = columna<string>(
@@ -76,25 +88,30 @@ export function personasConComision(db: Base): PersonaConComision[] {
           FROM nombres WHERE nombre IS NOT NULL)
         SELECT nombre FROM nombres WHERE nombre <> ''`,
   );
-  const porcentajes = leerComisionesPersonas(db);
-  return [...new Set([...enRenglones, ...porcentajes.keys()])]
-    .sort((a, b) => a.localeCompare(b, LOCALE))
-    .map((nombre) => ({ nombre, porcentaje: porcentajes.get(nombre) ?? 0 }));
+  const personas = [
+    ...enRenglones.map((nombre) => ({ nombre, porcentaje: 0 })),
+    ...Array.from(leerComisionesPersonas(db), ([nombre, porcentaje]) => ({ nombre, porcentaje })),
+  ];
+  // The last of each stays: the one with a percentage, or else the one with its accents, which sorts behind.
+  return [...new Map(personas.map((p) => [normalizarBusqueda(p.nombre), p])).values()].sort((a, b) =>
+    a.nombre.localeCompare(b.nombre, LOCALE),
+  );
 }
 
 export function guardarComisionPersona(db: Base, datos: Campos, usuarioId: number): PersonaConComision[] {
-  const nombre = nombrePersona(datos.nombre);
-  if (!nombre) throw new ErrorUsuario('Elegí la persona.');
+  const escrito = nombrePersona(datos.nombre);
+  if (!escrito) throw new ErrorUsuario('Elegí la persona.');
   const porcentaje = leerPorcentaje(datos.porcentaje, [0, 100], 'Revisá el porcentaje.', 'Entre 0 y 100 %.');
   return transaccion(db, () => {
-    const porcentajes = Object.fromEntries(leerComisionesPersonas(db));
-    ponerComision(db, nombre, porcentaje);
+    const porcentajes = leerComisionesPersonas(db);
+    const nombre = [...porcentajes.keys()].findLast(esLaMisma(escrito)) ?? escrito;
+    ponerComision(db, nombre, porcentaje === 0 ? [] : [[nombre, porcentaje]]);
     registrar(db, {
       usuarioId,
       accion: 'modificar',
       entidad: 'comisiones_personas',
       descripcion: `Puso la comisión de ${nombre} en ${formatearNumero(porcentaje)} %`,
-      antes: { porcentajes },
+      antes: { porcentajes: Object.fromEntries(porcentajes) },
       despues: { nombre, porcentaje },
     });
     return personasConComision(db);
@@ -104,8 +121,12 @@ export function guardarComisionPersona(db: Base, datos: Campos, usuarioId: numbe
 /** Of that person alone: the others may have been changed since. */
 export const deshacerComision: Deshacedor = (db, { antes, despues }) => {
   const nombre = texto(campos(despues).nombre);
-  ponerComision(db, nombre, aPorcentajes(campos(antes).porcentajes).get(nombre) ?? 0);
+  const suyas = [...aPorcentajes(campos(antes).porcentajes)].filter(([otro]) => esLaMisma(nombre)(otro));
+  ponerComision(db, nombre, suyas);
 };
+
+const esLaMisma = (persona: string) => (otra: string) =>
+  normalizarBusqueda(otra) === normalizarBusqueda(persona);
 
 function leerComisionesPersonas(db: Base): Map<string, number> {
   return aPorcentajes(leerAjuste(db, 'comisiones_personas'));
@@ -115,11 +136,10 @@ function aPorcentajes(guardados: unknown): Map<string, number> {
   return new Map(Object.entries(campos(guardados)).map(([nombre, valor]) => [nombre, numeroDe(valor) || 0]));
 }
 
-function ponerComision(db: Base, nombre: string, porcentaje: number): void {
-  const porcentajes = leerComisionesPersonas(db);
-  if (porcentaje === 0) porcentajes.delete(nombre);
-  else porcentajes.set(nombre, porcentaje);
-  guardarAjuste(db, 'comisiones_personas', Object.fromEntries(porcentajes));
+/** In place of all that the person had, however it was written. */
+function ponerComision(db: Base, nombre: string, suyas: readonly [string, number][]): void {
+  const deOtros = [...leerComisionesPersonas(db)].filter(([otro]) => !esLaMisma(nombre)(otro));
+  guardarAjuste(db, 'comisiones_personas', Object.fromEntries([...deOtros, ...suyas]));
 }
 
 const SUMABLES = ['ordenes', 'horas', 'totalCentavos', 'conAbonoCentavos'] as const;
@@ -143,6 +163,6 @@ function trabajadoEn(db: Base, ordenIds: readonly number[]): Trabajado[] {
                  FILTER (WHERE i.abono_id IS NOT NULL) AS conAbonoCentavos
         FROM orden_items i
         WHERE i.orden_id IN ${conjunto(ordenIds)} AND i.activo = 1 AND i.del_cliente = 0 AND ${TIPO} = 'trabajo'
-        GROUP BY 1`,
+        GROUP BY normalizar(i.mecanico)`,
   );
 }

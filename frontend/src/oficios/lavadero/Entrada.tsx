@@ -15,7 +15,6 @@ import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, Tecla } from '@/nucleo/componentes/Boton.tsx';
-import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
@@ -25,6 +24,7 @@ import { BotonImprimir } from '@/nucleo/impresion/botones.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { CampoPersona } from '@/oficios/CampoPersona.tsx';
 import { TAMANOS } from '@/oficios/vehiculos/textos.ts';
 import { CamposCliente, NADIE } from '@/ventas/papeles/CamposCliente.tsx';
 import { type Cotizado, cotizar, precioPara } from './cotizar.ts';
@@ -231,12 +231,7 @@ function Formulario(
             {!vehiculo?.marca && <TextInput label="Marca" maxLength={40} {...f.texto('marca')} />}
             {!vehiculo?.modelo && <TextInput label="Modelo" maxLength={60} {...f.texto('modelo')} />}
             {!vehiculo?.color && <TextInput label="Color" maxLength={30} {...f.texto('color')} />}
-            <CampoConSugerencias
-              label="Lavador"
-              maxLength={60}
-              sugerencias={fila.lavadores}
-              {...f.texto('lavador')}
-            />
+            <CampoPersona label="Lavador" personas={fila.lavadores} {...f.campo('lavador')} />
           </SimpleGrid>
           <TextInput label="Notas" maxLength={300} {...f.texto('notas')} />
         </Stack>

@@ -7,7 +7,6 @@ import { mostrarPatente } from '#shared/vehiculos.ts';
 import { abrirEnVender } from '@/nucleo/alMostrador.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
-import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { Dato, Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo, type Enviar } from '@/nucleo/componentes/Dialogo.tsx';
 import { BotonQuitar } from '@/nucleo/componentes/Ficha.tsx';
@@ -15,6 +14,7 @@ import { cuando } from '@/nucleo/formato.ts';
 import { Entregar } from '@/nucleo/impresion/Entregar.tsx';
 import { Mandar } from '@/nucleo/impresion/Mandar.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
+import { CampoPersona } from '@/oficios/CampoPersona.tsx';
 import { CambiarOrden } from '@/oficios/ordenes/formulario/Formulario.tsx';
 import { avisoDeListo, ticketDeEntrada } from './papel.tsx';
 import { NOMBRE_ETAPA, senasDe } from './textos.ts';
@@ -121,14 +121,13 @@ export function FichaLavado({ lavado, fila, alCerrar }: Props) {
         <Dato titulo="Se le avisó">{lavado.avisadoListo && cuando(lavado.avisadoListo)}</Dato>
         <Dato titulo="Notas">{lavado.notas}</Dato>
       </div>
-      <CampoConSugerencias
+      <CampoPersona
         label="Lavador"
-        maxLength={60}
         readOnly={!carga}
-        sugerencias={fila.lavadores}
-        value={lavador}
+        personas={fila.lavadores}
+        valor={lavador}
+        alCambiar={setLavador}
         onFocus={({ currentTarget }) => currentTarget.select()}
-        onChange={({ currentTarget }) => setLavador(currentTarget.value)}
       />
       <Group gap="xs">
         {acciones.map(({ tecla, texto, hacer }) => (

@@ -1,7 +1,6 @@
 import { Checkbox, Group, Text, TextInput } from '@mantine/core';
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { Abono } from '#servidor/lib/oficios/abonos.ts';
-import type { PersonaConComision } from '#servidor/lib/oficios/manoDeObra.ts';
 import type { UltimaVez } from '#servidor/lib/oficios/ordenes/ultimaVez.ts';
 import { enMayuscula } from '#shared/formato.ts';
 import { LARGO_RENGLON, POR_HORA } from '#shared/vehiculos.ts';
@@ -12,13 +11,13 @@ import { api } from '@/nucleo/api/cliente.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { Boton, QuitarFila, Tecla } from '@/nucleo/componentes/Boton.tsx';
-import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { CampoCantidad, CampoDinero, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import type { Formulario } from '@/nucleo/componentes/formulario.ts';
 import { decir, useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { leerAntesDeMandar, seFueAOtroCampo, useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
+import { CampoPersona } from '@/oficios/CampoPersona.tsx';
 import { type Borrador, conRenglon, esSinCargo, importeDe, type Renglon, renglonNuevo } from './borrador.ts';
 import clases from './Renglones.module.css';
 
@@ -35,15 +34,16 @@ interface Props {
 
 /** Scan or search, say how many, Enter, and on to the next. Enter in the empty search box saves the order. */
 export function Renglones({ f, para }: Props) {
-  const { tiene, puede, elige } = useSesion();
+  const { tiene, elige } = useSesion();
   const { renglones } = f.datos;
   const buscador = useRef<HTMLInputElement>(null);
   const [ultimo, setUltimo] = useState<number>();
   const conHoras = tiene('horas_mano_obra') && !tiene('fila_lavado');
   const unArticulo = tiene('fila_lavado') ? decir('un {producto}') : 'un repuesto';
   const hora = useConsulta<{ valorHoraCentavos: number }>(conHoras ? '/ordenes/valor-hora' : null).data;
-  const personas =
-    useConsulta<PersonaConComision[]>(puede('reportes') ? '/ordenes/comisiones' : null).data ?? [];
+  const { data: personas = [] } = useConsulta<string[]>(
+    tiene('horas_mano_obra') ? '/ordenes/personas' : null,
+  );
   const conAbonos = tiene('abonos_lavado') && elige('vehiculos');
   const { data: abonos = [], isLoading } = useConsulta<Abono[]>(conAbonos ? '/vehiculos/abonos' : null, {
     clienteId: para.clienteId,
@@ -117,7 +117,6 @@ export function Renglones({ f, para }: Props) {
     (pendiente ?? buscador.current)?.focus();
   }
 
-  const mecanicos = [...personas.map((p) => p.nombre), ...renglones.flatMap((r) => r.mecanico ?? [])];
   return (
     <div>
       <div className={clases.herramientas}>
@@ -169,7 +168,7 @@ export function Renglones({ f, para }: Props) {
             key={renglon.clave}
             renglon={renglon}
             recienAgregado={renglon.clave === ultimo}
-            mecanicos={mecanicos}
+            mecanicos={[...personas, ...renglones.flatMap((r) => (r !== renglon && r.mecanico) || [])]}
             abono={
               !renglon.llevaStock
                 ? abonoPara((a) => [null, renglon.productoId].includes(a.servicioId))
@@ -269,13 +268,12 @@ function Fila(props: PropsFila) {
           />
         ) : (
           tiene('horas_mano_obra') && (
-            <CampoConSugerencias
+            <CampoPersona
               aria-label={`${quien}: ${nombre}`}
               placeholder={quien}
-              maxLength={60}
-              sugerencias={mecanicos}
-              value={renglon.mecanico ?? ''}
-              onChange={({ currentTarget }) => alCambiar({ mecanico: currentTarget.value })}
+              personas={mecanicos}
+              valor={renglon.mecanico ?? ''}
+              alCambiar={(mecanico) => alCambiar({ mecanico })}
             />
           )
         )}
