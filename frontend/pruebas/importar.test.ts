@@ -132,6 +132,28 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
   await pagina.getByText('Elegí el talle').waitFor();
 });
 
+test("an old program's list comes in with its units and its stock, and cable is sold by the metre", async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { dueno } = comercio;
+  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/productos/importar');
+  await subir(pagina, [
+    ['CODIGO', 'DESCRIPCION', 'U.Med', 'COSTO', 'P.VENTA', 'STOCK', 'Stock Min'],
+    [1001, 'CABLE UNIPOLAR', 'MT', 600, 980, 200.5, 50],
+    [1002, 'MARTILLO', 'UN', 8200, 13_500, 6, 2],
+  ]);
+  // To say what one column is says what the other is.
+  await pagina.getByText('¿De qué columna sale "Stock"?').waitFor();
+  await pagina.getByRole('combobox', { name: 'Stock Min' }).selectOption('Stock mínimo');
+  await dice(fila(pagina, /CABLE/)).toContain('stock 200,5');
+  await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
+
+  await pagina.goto(`${comercio.url}/vender`);
+  await pagina.getByText('Total', { exact: true }).waitFor();
+  await teclear('2,5*cable\n');
+  await dice(pagina.getByRole('main')).toContain('$ 2.450,00');
+});
+
 test("a supplier's workbook becomes a purchase, and its next one is recognised by itself", async () => {
   const comercio = await comercioConPantallas();
   const { dueno } = comercio;

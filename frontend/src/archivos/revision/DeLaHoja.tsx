@@ -42,8 +42,25 @@ const columnaDe = ({ campo, columnas }: Disputa, mapeo: Mapeo) =>
 const ponerEn = (disputas: readonly Disputa[], que: null | undefined): Mapeo =>
   Object.fromEntries(disputas.flatMap(({ columnas }) => columnas.map(({ indice }) => [indice, que])));
 
-const estaSinDecir = ({ columnas }: Disputa, mapeo: Mapeo) =>
-  columnas.every(({ indice }) => mapeo[indice] === undefined);
+const estaSinDecir = (disputa: Disputa, mapeo: Mapeo) =>
+  columnaDe(disputa, mapeo) === undefined &&
+  disputa.columnas.some(({ indice }) => mapeo[indice] === undefined);
+
+/** Whoever says that a column is something else leaves its question to the others, and a single one is the answer. */
+function conLaQueQueda(antes: Mapeo, dicho: Mapeo, disputas: readonly Disputa[]): Mapeo {
+  let mapeo = dicho;
+  for (const disputa of disputas) {
+    const { campo, columnas } = disputa;
+    const suya = columnaDe(disputa, antes);
+    const pregunta = suya === undefined ? estaSinDecir(disputa, antes) : dicho[suya];
+    if (!pregunta || Object.values(dicho).includes(campo)) continue;
+    const quedan = columnas.filter(({ indice }) => !dicho[indice]);
+    const [una, otra] = quedan;
+    if (una && !otra) mapeo = asignar(mapeo, una.indice, campo);
+    else mapeo = { ...mapeo, ...ponerEn([{ ...disputa, columnas: quedan }], undefined) };
+  }
+  return mapeo;
+}
 
 /** For the button that makes use of the sheet: until every question has its answer, it leads to the first without. */
 export const hastaContestar = ({ disputas }: Leido, { mapeo }: ComoSeLee) =>
@@ -156,7 +173,7 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
           encabezados={leido.encabezados}
           campos={campos}
           valor={mapeo}
-          alCambiar={(nuevo) => alCambiar({ mapeo: nuevo })}
+          alCambiar={(dicho) => alCambiar({ mapeo: conLaQueQueda(mapeo, dicho, disputas) })}
         />
       )}
     </>

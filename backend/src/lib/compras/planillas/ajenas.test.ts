@@ -562,6 +562,27 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'codigoProveedor=Cód descripcion=Detalle cantidad=Cant costo=Precio',
   ],
   [
+    'how each is sold',
+    'productos',
+    [
+      ['Detalle', 'Uni', 'Precio', 'Stock'],
+      ['Cable', 'MT', 100, 50.5],
+      ['Clavo', 'KG', 200, 3],
+      ['Juego de llaves', 'JGO', 300, 1],
+    ],
+    'nombre=Detalle unidad=Uni precio=Precio stock=Stock',
+  ],
+  [
+    'how each is sold, and not how many there are',
+    'productos',
+    [
+      ['Detalle', 'Unidades', 'Precio', 'Cant.'],
+      ['Cable', 'MT', 100, 50.5],
+      ['Martillo', 'UN', 200, 3],
+    ],
+    'nombre=Detalle unidad=Unidades precio=Precio stock=Cant.',
+  ],
+  [
     'a discount that comes later',
     'lista',
     [

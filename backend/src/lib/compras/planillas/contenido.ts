@@ -1,5 +1,5 @@
 import { cuitValido } from '#shared/formato.ts';
-import { eanValido } from '#shared/productos.ts';
+import { eanValido, leerUnidad } from '#shared/productos.ts';
 import type { Fila } from '../../archivos/planilla/index.ts';
 import { codigoDeCelda, diceNada, esSubtotal, esTotal } from './celdas.ts';
 
@@ -28,6 +28,12 @@ export function segunValores<Campo extends string>(
     const hay = campo && valores.some((valor) => valor.length > 8 && esUno(valor));
     // Among codes that a title names otherwise, a few may be barcodes too.
     if (hay && parte(esUno) >= (nombrados.length > 0 ? 1 : 0.5)) return [campo];
+  }
+  // How each is sold stands under "U.Med" or "Uni", and under "Unidades" as well. A letter alone may be a size.
+  const unidad = todos.find((uno) => uno === 'unidad');
+  const hayUnidades = valores.some((valor) => valor.length > 1 && leerUnidad(valor));
+  if (unidad && hayUnidades && nombrados.every((uno) => uno === 'stock')) {
+    if (parte((valor) => leerUnidad(valor) !== undefined) >= 0.5) return [unidad];
   }
   const sonNumeros = parte((valor) => !Number.isNaN(Number(valor))) > 0.5;
   // 1, 2, 3 … are the rows' own numbers, and so are 10, 20, 30 … Only a shop numbers its own articles so.
