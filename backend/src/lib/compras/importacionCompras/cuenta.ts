@@ -5,29 +5,31 @@ import { deCorrido } from '../../nucleo/trabajo.ts';
 import { leerCifras } from '../planillas/cifras.ts';
 import { da, quedaTras } from './precio.ts';
 
-const BASTAN = 30;
-
 /** Three columns of an invoice, of which the third is what the others come to. */
 type Cuenta = readonly [cantidad: number, precio: number, importe: number];
 
 interface Renglon {
   /** By column; 0 where there is none. */
   cifras: readonly number[];
+  /** The same, where they aren't money: "9,345" kilos. */
+  cantidades: readonly number[];
   /** What the discounts leave of each peso. */
   queda: number;
+  /** And what each column would leave, if it were one. */
+  quedaria: readonly number[];
 }
 
 /**
  * Quantity times price is the amount: two columns that are named tell the third, and which of several is meant. The
  * person is asked where more units are named than have that price (boxes, or what was ordered beside what came), and
- * which price to take with VAT beside one without.
+ * which price to take with VAT beside one without. Where it isn't, a discount is missing.
  */
 export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonly Fila[]): void {
   const de = (campo: CampoCompraImportada) => posibles.get(campo) ?? [];
   const [cantidades, precios, importes] = [de('cantidad'), de('costo'), de('subtotal')];
-  const renglones = leerRenglones(primeras.slice(0, BASTAN), de('descuento'));
+  const renglones = leerRenglones(primeras, de('descuento'));
   const todas = [...(renglones[0]?.cifras.keys() ?? [])];
-  const cuantas = (indice: number) => sumarPor(renglones, ({ cifras }) => cifras[indice] ?? 0);
+  const cuantas = (indice: number) => sumarPor(renglones, (r) => r.cantidades[indice] ?? 0);
   const [cuenta] = [
     ...combinar(cantidades, precios, todas),
     ...combinar(cantidades, todas, importes),
@@ -35,6 +37,16 @@ export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonl
   ]
     .filter((posible) => cuadra(renglones, posible))
     .toSorted(([una], [otra]) => cuantas(otra) - cuantas(una));
+
+  const yaSonAlgo = new Set([...posibles.values()].flat());
+  const descuento = todas.find(
+    (otra) =>
+      !yaSonAlgo.has(otra) &&
+      (cuenta ? [cuenta] : combinar(cantidades, precios, importes)).some((posible) =>
+        esElQueFalta(renglones, posible, otra),
+      ),
+  );
+  if (descuento !== undefined) posibles.set('descuento', [...de('descuento'), descuento]);
   if (!cuenta) return;
   const [cantidad, precio, importe] = cuenta;
   const hayMas = cantidades.some((otra) => cuantas(otra) > cuantas(cantidad));
@@ -45,15 +57,27 @@ export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonl
 }
 
 function leerRenglones(filas: readonly Fila[], descuentos: readonly number[]): Renglon[] {
-  const columnas = Array.from({ length: Math.max(0, ...filas.map((fila) => fila.length)) }, (_, indice) => ({
-    indice,
-    deDinero: true,
-  }));
-  const { leer } = deCorrido(leerCifras({ filas, filaEncabezado: -1, titulos: [] }, columnas, undefined));
-  return filas.map((fila) => ({
-    cifras: columnas.map(({ indice }) => leer(indice, fila[indice] ?? null) || 0),
-    queda: descuentos.reduce((resto, indice) => resto * quedaTras(fila[indice] ?? null), 1),
-  }));
+  const columnas = [...Array(Math.max(0, ...filas.map((fila) => fila.length))).keys()];
+  const hoja = { filas, filaEncabezado: -1, titulos: [] };
+  const [dinero, otras] = [true, false].map((deDinero) => {
+    const { leer } = deCorrido(
+      leerCifras(
+        hoja,
+        columnas.map((indice) => ({ indice, deDinero })),
+        undefined,
+      ),
+    );
+    return (fila: Fila) => columnas.map((indice) => leer(indice, fila[indice] ?? null) || 0);
+  });
+  return filas.map((fila) => {
+    const quedaria = columnas.map((indice) => quedaTras(fila[indice] ?? null));
+    return {
+      cifras: dinero?.(fila) ?? [],
+      cantidades: otras?.(fila) ?? [],
+      queda: descuentos.reduce((resto, indice) => resto * (quedaria[indice] ?? 1), 1),
+      quedaria,
+    };
+  });
 }
 
 const combinar = (cantidades: readonly number[], precios: readonly number[], importes: readonly number[]) =>
@@ -61,15 +85,31 @@ const combinar = (cantidades: readonly number[], precios: readonly number[], imp
     precios.flatMap((precio) => importes.map((importe): Cuenta => [cantidad, precio, importe])),
   );
 
-function cuadra(renglones: readonly Renglon[], [deCantidad, dePrecio, deImporte]: Cuenta): boolean {
-  const pruebas = renglones.flatMap(({ cifras, queda }) => {
-    const [cantidad = 0, precio = 0, importe = 0] = [cifras[deCantidad], cifras[dePrecio], cifras[deImporte]];
-    // One of something costs what it comes to, in whatever column that stands.
-    if (cantidad * precio * importe === 0 || cantidad === 1) return [];
-    const escrito = { cantidad, precio, importe, queda };
-    return da(escrito, precio) || da(escrito, precio * queda);
-  });
-  return 5 * pruebas.filter(Boolean).length > 4 * pruebas.length;
+const casiTodas = (pruebas: readonly boolean[]) => 5 * pruebas.filter(Boolean).length > 4 * pruebas.length;
+
+/** One of something costs what it comes to, in whatever column that stands. */
+const cuadra = (renglones: readonly Renglon[], cuenta: Cuenta) =>
+  casiTodas(renglones.flatMap((r) => (r.cantidades[cuenta[0]] === 1 ? [] : (daEn(r, cuenta) ?? []))));
+
+/** With that column as one more discount, the rows that don't come to their amount do. */
+const esElQueFalta = (renglones: readonly Renglon[], cuenta: Cuenta, columna: number) =>
+  casiTodas(
+    renglones
+      .filter((renglon) => daEn(renglon, cuenta) === false)
+      .map((r) => daEn({ ...r, queda: r.queda * (r.quedaria[columna] ?? 1) }, cuenta) === true),
+  );
+
+/** Nothing where the row can't tell. */
+function daEn({ cifras, cantidades, queda }: Renglon, cuenta: Cuenta): boolean | undefined {
+  const [deCantidad, dePrecio, deImporte] = cuenta;
+  const [cantidad = 0, precio = 0, importe = 0] = [
+    cantidades[deCantidad],
+    cifras[dePrecio],
+    cifras[deImporte],
+  ];
+  if (cantidad * precio * importe === 0) return undefined;
+  const escrito = { cantidad, precio, importe, queda };
+  return da(escrito, precio) || da(escrito, precio * queda);
 }
 
 const IVAS = [1.105, 1.21, 1.27];

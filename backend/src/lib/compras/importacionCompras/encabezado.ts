@@ -17,7 +17,8 @@ export const SINONIMOS: Sinonimos<CampoCompraImportada> = [
   ['costo', ['precio', 'unitario', 'costo', 'p unit', 'neto unitario', 'importe unitario', 'lista', 'p lista']],
   ['moneda', MONEDA],
   ['subtotal', ['importe', 'subtotal', 'total', 'neto']],
-  ['descuento', ['desc', 'bonif', 'dto', 'dto ', 'dto1', 'dto2', 'dto3', '% desc', '% bonif', '% dto']],
+  ['descuento', ['desc', 'bon', 'bonif', 'dto', 'dto ', 'dto1', 'dto2', 'dto3', 'dcto', 'd%', 'd %', '% desc', '% bon', '% dto',
+    '% dcto']],
   ['sugerido', ['sugerido', 'precio sugerido', 'p sugerido', 'pvp', 'pvp ', 'psvp', 'publico', 'precio publico',
     'venta publico', 'precio venta publico', 'precio venta sugerido']],
 ];

@@ -482,7 +482,7 @@ const personas: Fila[] = [
   ['Sur', '-', '30-71234567-1', null, '11 5555 1234'],
   ['Norte', null, null, null, '11 5555 5678'],
 ];
-const factura = (titulos: string, ...renglones: number[][]): Fila[] => [
+const factura = (titulos: string, ...renglones: Fila[]): Fila[] => [
   ['Detalle', ...titulos.split(';')],
   ...renglones.map((cifras, i): Fila => [`Artículo ${'ABC'[i]}`, ...cifras]),
   ['Total'],
@@ -614,6 +614,22 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'compra',
     factura('Cant;Precio lista;Dto;Final;Monto;Importe', [2, 100, 20, 85, 9, 170], [3, 50, 20, 45, 9, 135]),
     'descripcion=Detalle cantidad=Cant descuento=Dto costo=Final subtotal=Importe',
+  ],
+  [
+    'kilos beside pieces, written as text',
+    'compra',
+    factura(
+      'Bultos;Kgs;Precio;Importe',
+      ['1', '9,345', '5.200,00', '48.594,00'],
+      ['2', '3,120', '800', '2.496'],
+    ),
+    'descripcion=Detalle cantidad=Kgs costo=Precio subtotal=Importe',
+  ],
+  [
+    'a discount under a strange title, in one row of many',
+    'compra',
+    factura('Cant;Precio;Cond;Total', [2, 100, 0, 200], [1, 50, 20, 40], [4, 50, null, 200]),
+    'descripcion=Detalle cantidad=Cant costo=Precio descuento=Cond subtotal=Total',
   ],
   [
     'a price with VAT and one without',
