@@ -12,7 +12,7 @@ export interface LoContado {
   dudoso?: number;
   /** What was out of the shelf then, in orders that aren't charged yet: the stock still has it. */
   afuera: number;
-  /** Nobody had said how many there are: of what the system has, nothing is missing. */
+  /** Nobody had said how many there are: of what was found beyond the system's, nothing tells what was out. */
   sinDecir?: true;
   /** What the count corrected, once it is closed. */
   corregido?: number;
@@ -25,8 +25,9 @@ export type FueraDelEstante = Pick<LoContado, 'afuera' | 'sinDecir'>;
 /** Of what was out, as much as was missing: a part may be in an order and still on the shelf. */
 export function afueraDe(item: LoContado, movido = movidoDespues(item)): number {
   const { contado, sistema, afuera } = item;
-  if (item.sinDecir) return afuera;
-  return Math.max(0, Math.min(afuera, redondear(sistema - movido - (contado ?? 0))));
+  const faltaban = redondear(sistema - movido - (contado ?? 0));
+  if (item.sinDecir && faltaban < 0) return afuera;
+  return Math.max(0, Math.min(afuera, faltaban));
 }
 
 /** Unless somebody says that whoever counted saw what is `dudoso`, it came as it was entered. */

@@ -512,27 +512,40 @@ test('a count finds the parts that are on vehicles, as far as they are missing f
   expect([(await stock(filtro)).stock, (await stock(bujia)).stock]).toEqual([6, 6]);
 });
 
-test.each([
-  ['that was loaded without its stock', {}],
-  ['that was loaded at the till', { controlaStock: false, alPaso: true }],
-])('the first to count a part %s finds those on vehicles too', async (_, datos) => {
+const SIN_CONTAR = [
+  ['loaded without its stock', {}],
+  ['loaded at the till', { controlaStock: false, alPaso: true }],
+] as const;
+
+test.each(
+  SIN_CONTAR.flatMap(([como, datos]) => [
+    [`${como}, of 4 on a vehicle`, datos, { comprados: 0, contados: 10, quedan: 10 }] as const,
+    [`${como} and bought, of 4 on a vehicle`, datos, { comprados: 10, contados: 6, quedan: 6 }] as const,
+    [`${como} and bought, of 4 on the shelf`, datos, { comprados: 10, contados: 10, quedan: 6 }] as const,
+  ]),
+)('the first count of a part that was %s, holds once their order is charged', async (_, datos, cuantos) => {
+  const { comprados, contados, quedan } = cuantos;
   const { dueno, ...t } = await tallerDePrueba('taller');
   for (const aMano of [true, false]) {
     const { varianteId, productoId } = t.articulo(`Filtro ${aMano}`, 1500, datos);
+    if (comprados > 0) {
+      const renglones = [{ varianteId, cantidad: comprados, costoCentavos: 500 }];
+      await bien(dueno.post('/compras', { renglones, medio: 'transferencia' }));
+    }
     const { id } = await bien(t.abrir({ renglones: [{ varianteId, cantidad: 4 }] }));
     await bien(t.pasar(id, 'en_taller'));
     if (aMano) {
       const afuera = await bien(dueno.get(`/productos/variantes/${varianteId}/afuera`));
-      const stock = loQueHay({ contado: 10, sistema: 0, movido: 0, ...afuera });
+      const stock = loQueHay({ contado: contados, sistema: comprados, movido: 0, ...afuera });
       await bien(dueno.post(`/productos/variantes/${varianteId}/ajuste`, { stock }));
     } else {
       const recuento = `/recuentos/${(await bien(dueno.post('/recuentos', {}))).id}`;
-      await bien(dueno.post(`${recuento}/contar`, { varianteId, cantidad: 10 }));
+      await bien(dueno.post(`${recuento}/contar`, { varianteId, cantidad: contados }));
       await bien(dueno.post(`${recuento}/aplicar`, { conMovido: true }));
     }
     await bien(t.pasar(id, 'terminada'));
     await bien(t.cobrar(id));
-    expect(await bien(dueno.get(`/productos/${productoId}`))).toMatchObject({ stock: 10 });
+    expect(await bien(dueno.get(`/productos/${productoId}`))).toMatchObject({ stock: quedan });
   }
 });
 

@@ -6,6 +6,7 @@ import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
 import { crearRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
+import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
 import { ordenParaCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
@@ -200,16 +201,28 @@ export const ORDENES: Ala = {
 /** While parts go onto cars, come off them and are charged. Where they really are is kept here. */
 function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
   const clienteId = uno(clientesActivos(db));
-  const autos = ['A', 'B'].map((letra) => {
-    const datos = { patente: `TLL ${ultimoId(db, sql`vehiculos`)} ${letra}`, clienteId };
-    return { vehiculoId: guardarVehiculo(db, null, datos, AUTOR).id, ordenId: 0, puestos: 0 };
-  });
   // Of some nobody has said yet how many there are.
-  const stock = uno([{ stockInicial: 30 }, {}, { controlaStock: false, alPaso: true }]);
+  const { comprados = 0, ...stock } = uno<Campos & { comprados?: number }>([
+    { stockInicial: 30 },
+    { comprados: 30 },
+    {},
+    { controlaStock: false, alPaso: true },
+  ]);
   const filtro = { nombre: `Filtro ${ultimoId(db, sql`productos`)}`, precioCentavos: 100, ...stock };
   const varianteId = crearProducto(db, filtro, AUTOR, TODAS).variantes[0]?.id ?? 0;
+  if (comprados > 0) {
+    const renglones = [{ varianteId, cantidad: comprados, costoCentavos: 50 }];
+    recibirCompra(db, { renglones, medio: 'transferencia' }, AUTOR);
+  }
   // Some were missing already.
   let estante = uno([30, 29, 26]);
+  // With all of them there, an order's may still wait on the shelf.
+  const esperan = leerStock(db, varianteId) === estante ? [true, false] : [false];
+  const autos = ['A', 'B'].map((letra) => {
+    const datos = { patente: `TLL ${ultimoId(db, sql`vehiculos`)} ${letra}`, clienteId };
+    const { id: vehiculoId } = guardarVehiculo(db, null, datos, AUTOR);
+    return { vehiculoId, ordenId: 0, puestos: 0, espera: uno(esperan) };
+  });
 
   const renglones = (cantidad: number) => ({ renglones: cantidad > 0 ? [{ varianteId, cantidad }] : [] });
   const pasar = (id: number, estado: string) => cambiarEstadoOrden(db, id, { estado }, AUTOR, TODAS);
@@ -219,7 +232,7 @@ function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
   };
   function ponerOSacar(auto: (typeof autos)[number]): void {
     const quedan = uno([0, 1, 2, 3]);
-    estante += auto.puestos - quedan;
+    if (!auto.espera) estante += auto.puestos - quedan;
     auto.puestos = quedan;
     guardarOrden(db, auto.ordenId, renglones(quedan), AUTOR);
   }
@@ -228,6 +241,7 @@ function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
     pasar(auto.ordenId, 'terminada');
     const { items } = ordenParaCaja(db, auto.ordenId, AUTOR, TODAS);
     vender(db, { ordenId: auto.ordenId, clienteId, items });
+    if (auto.espera) estante -= auto.puestos;
     auto.puestos = 0;
     abrir(auto);
   }
@@ -248,5 +262,6 @@ function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
   seguir();
   aplicarRecuento(db, id, { conMovido: true }, AUTOR);
   seguir();
-  assert.equal(leerStock(db, varianteId), estante + sumarPor(autos, (auto) => auto.puestos));
+  const enLosAutos = sumarPor(autos, (auto) => (auto.espera ? 0 : auto.puestos));
+  assert.equal(leerStock(db, varianteId), estante + enLosAutos);
 }
