@@ -132,21 +132,41 @@ test("a clothes shop's workbook comes in by sizes, and each is found at the till
   await pagina.getByText('Elegí el talle').waitFor();
 });
 
-test("an old program's list comes in with its units and its stock, and cable is sold by the metre", async () => {
+test("an old program's list comes in with its units, its stock and the VAT that its costs lack", async () => {
   const comercio = await comercioConPantallas('ferreteria');
   const { dueno } = comercio;
-  const { pagina, pulsar, teclear } = await puestoDe(comercio, dueno, '/productos/importar');
+  await proveedor(dueno, 'Sur');
+  const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/productos/importar');
   await subir(pagina, [
     ['CODIGO', 'DESCRIPCION', 'U.Med', 'COSTO', 'P.VENTA', 'STOCK', 'Stock Min'],
-    [1001, 'CABLE UNIPOLAR', 'MT', 600, 980, 200.5, 50],
+    [1001, 'CABLE UNIPOLAR', 'MT', 613.33, 980, 200.5, 50],
     [1002, 'MARTILLO', 'UN', 8200, 13_500, 6, 2],
   ]);
   // To say what one column is says what the other is.
   await pagina.getByText('¿De qué columna sale "Stock"?').waitFor();
   await pagina.getByRole('combobox', { name: 'Stock Min' }).selectOption('Stock mínimo');
   await dice(fila(pagina, /CABLE/)).toContain('stock 200,5');
+  await pagina.getByLabel('Sumar 21 % de IVA').check();
+  await dice(fila(pagina, /CABLE/)).toContain('Precio $ 980,00 · costo $ 742,13');
+  expect(await barreras()).toEqual([]);
   await pulsar('F9');
   await pagina.getByText('Listo, ya se importó').waitFor();
+
+  // The same costs in the supplier's own list change no price.
+  await pagina.goto(`${comercio.url}/listas`);
+  await fila(pagina, /Todavía ninguna/).waitFor();
+  await pulsar('Enter');
+  await subir(pagina, [
+    ['Artículo', 'Precio'],
+    ['CABLE UNIPOLAR', 613.33],
+    ['MARTILLO', 8200],
+  ]);
+  await pagina.getByLabel('Sumar 21 % de IVA').check();
+  await dice(fila(pagina, /CABLE/)).toContain('$ 742,13');
+  await pulsar('F9');
+  await pagina.getByText('Lista guardada').waitFor();
+  await pulsar('F9');
+  await pagina.getByText('Esta lista no cambia ningún costo').waitFor();
 
   await pagina.goto(`${comercio.url}/vender`);
   await pagina.getByText('Total', { exact: true }).waitFor();

@@ -345,6 +345,10 @@ test('pages of products read at once are all kept with their corrections, and ne
     ['X1 M', null, 400],
     ['Yerba', 2000, null],
   ]);
+  // What is corrected is what was read, also while its VAT is added.
+  const conIva: Revision = (await post('analizar', { id, sumarIva: true })).cuerpo;
+  const facturado = conIva.filas.find((f) => f.nombre === 'X1 M');
+  expect([facturado?.costoCentavos, facturado?.cambios[0]]).toEqual([400, 'costo $ 4,84']);
 
   expect((await post('aplicar', { id })).cuerpo.creados).toBe(3);
   await lector.contestar({ articulos: [{ nombre: 'Tarde' }] });

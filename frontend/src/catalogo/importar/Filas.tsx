@@ -1,9 +1,10 @@
-import { Badge, Checkbox, Text, TextInput } from '@mantine/core';
+import { Badge, Checkbox, Group, Text, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { EstadoFila, FilaRevisada } from '#servidor/lib/compras/planillas/revision.ts';
 import { aPesos, enMayuscula } from '#shared/formato.ts';
 import { DeLaHoja } from '@/archivos/revision/DeLaHoja.tsx';
 import { cambiar } from '@/archivos/revision/enCurso.ts';
+import { SumarIva } from '@/archivos/revision/SumarIva.tsx';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
@@ -76,13 +77,25 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
                 onChange={({ currentTarget }) => replanear(que, { actualizarSaldo: currentTarget.checked })}
               />
             )}
-            {que === 'productos' && trae('stock') && (
-              <Checkbox
-                ml="auto"
-                label="Corregir el stock de los que ya tengo"
-                checked={opciones.actualizarStock}
-                onChange={({ currentTarget }) => replanear(que, { actualizarStock: currentTarget.checked })}
-              />
+            {que === 'productos' && (
+              <Group gap="0.25rem 1rem" ml="auto">
+                {trae('costo') && (
+                  <SumarIva
+                    titulo="Sumar 21 % de IVA a los costos"
+                    valor={opciones.sumarIva}
+                    alCambiar={(sumarIva) => replanear(que, { sumarIva })}
+                  />
+                )}
+                {trae('stock') && (
+                  <Checkbox
+                    label="Corregir el stock de los que ya tengo"
+                    checked={opciones.actualizarStock}
+                    onChange={({ currentTarget }) =>
+                      replanear(que, { actualizarStock: currentTarget.checked })
+                    }
+                  />
+                )}
+              </Group>
             )}
           </>
         }

@@ -9,6 +9,8 @@ interface Opciones extends ComoSeLee {
   // What those that the shop has are owed or have may be newer than the file.
   actualizarStock: boolean;
   actualizarSaldo: boolean;
+  /** To what the products cost. */
+  sumarIva: boolean;
 }
 
 export interface EnRevision extends EnCurso<Revision, Opciones> {
@@ -33,6 +35,7 @@ const recienLeido = (leido: Revision): EnRevision => ({
     conTotales: false,
     actualizarStock: false,
     actualizarSaldo: false,
+    sumarIva: false,
   },
   excluidas: new Set(),
 });
@@ -55,11 +58,11 @@ export function Recibir({ que, otraHoja, ...resto }: Props) {
   function alLeer(leido: Revision): void {
     const nuevo = recienLeido(leido);
     const antes = leido.lectura ? enCurso.leer() : null;
-    const { actualizarStock, actualizarSaldo, conTotales } = antes?.opciones ?? nuevo.opciones;
-    const opciones = { ...nuevo.opciones, actualizarStock, actualizarSaldo, conTotales };
+    const { actualizarStock, actualizarSaldo, sumarIva, conTotales } = antes?.opciones ?? nuevo.opciones;
+    const opciones = { ...nuevo.opciones, actualizarStock, actualizarSaldo, sumarIva, conTotales };
     enCurso.poner({ ...nuevo, opciones, excluidas: antes?.excluidas ?? new Set() });
     // A page comes back planned without them.
-    if (actualizarStock || actualizarSaldo || conTotales) replanear(que, {});
+    if (actualizarStock || actualizarSaldo || sumarIva || conTotales) replanear(que, {});
   }
   return (
     <LeerArchivo<Revision>

@@ -9,6 +9,7 @@ import { CAMPOS_COMPRA_IMPORTADA } from '#shared/compras.ts';
 import { juntar } from '#shared/formato.ts';
 import { type ComoSeLee, DeLaHoja, hastaContestar, mapeoDe } from '@/archivos/revision/DeLaHoja.tsx';
 import { abrirHoja, type EnCurso, releer } from '@/archivos/revision/enCurso.ts';
+import { SumarIva } from '@/archivos/revision/SumarIva.tsx';
 import type { Celda } from '@/nucleo/celda.ts';
 import { Filtros } from '@/nucleo/componentes/Barra.tsx';
 import { Boton, type PropsBoton } from '@/nucleo/componentes/Boton.tsx';
@@ -141,10 +142,10 @@ function Precios<T extends DeProveedor>({ archivo: { leido, opciones }, enCurso,
           onChange={({ currentTarget: { checked } }) => cambiar({ restarDescuento: checked })}
         />
       )}
-      <Checkbox
-        label={leido.lectura ? 'Sumar el IVA a los precios' : 'Sumar 21 % de IVA'}
-        checked={opciones.sumarIva}
-        onChange={({ currentTarget: { checked } }) => cambiar({ sumarIva: checked })}
+      <SumarIva
+        titulo={leido.lectura && 'Sumar el IVA a los precios'}
+        valor={opciones.sumarIva}
+        alCambiar={(sumarIva) => cambiar({ sumarIva })}
       />
     </Group>
   );

@@ -1,4 +1,4 @@
-import { normalizarEspacios, texto } from '#shared/formato.ts';
+import { aCentavos, normalizarEspacios, texto } from '#shared/formato.ts';
 import { MAXIMO_ARCHIVOS_ARTICULOS } from '#shared/listas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -52,7 +52,7 @@ export function* analizarFilas(
   return yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado }));
 }
 
-/** `datos` is {id, mapeo, decimales, conTotales, sinTitulos, actualizarStock, correcciones}. */
+/** `datos` is {id, mapeo, decimales, conTotales, sinTitulos, actualizarStock, sumarIva, correcciones}. */
 export function reanalizar(db: Base, datos: Campos): Trabajo<Revision> {
   const analisis = ANALISIS.obtener(datos.id);
   corregir(analisis, datos.correcciones);
@@ -132,10 +132,13 @@ function* resultado(
   const columnas = camposDe(db);
   const mapeo = mapeoEnUso(analisis, opciones.mapeo, columnas.ofrecidos);
   const plan = yield* planificar(db, analisis, mapeo, opciones);
-  return yield* armarRevision(analisis, mapeo, columnas, plan, ({ datos }) => ({
+  return yield* armarRevision(analisis, mapeo, columnas, plan, ({ fila, datos }) => ({
     nombre: datos.nombre ?? '',
     codigo: datos.codigo ?? null,
-    ...(analisis.lectura && { precioCentavos: datos.precio ?? null, costoCentavos: datos.costo ?? null }),
+    ...(analisis.lectura && {
+      precioCentavos: datos.precio ?? null,
+      costoCentavos: costoLeido(analisis, fila),
+    }),
   }));
 }
 
@@ -148,6 +151,12 @@ const TITULOS_LECTURA = ['Nombre', 'Código', 'Precio de venta', 'Precio de comp
 const HOJA_LEIDA = { filas: [TITULOS_LECTURA], filaEncabezado: 0, titulos: TITULOS_LECTURA };
 
 const COLUMNA = { nombre: 0, precio: 2, costo: 3 } as const;
+
+/** To be corrected as it stands there: without the VAT that is added to it. */
+function costoLeido({ filas }: Analisis<CampoProducto>, fila: number): number | null {
+  const pesos = filas[fila - 1]?.[COLUMNA.costo];
+  return typeof pesos === 'number' ? aCentavos(pesos) : null;
+}
 
 const UNIDAD_LEIDA = { kg: 'kg', m: 'metro', l: 'litro', u: 'unidad' } as const;
 

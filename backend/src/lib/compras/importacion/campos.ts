@@ -21,7 +21,7 @@ import {
   quizasTotal,
   textoDeCelda,
 } from '../planillas/celdas.ts';
-import type { Cifras } from '../planillas/cifras.ts';
+import { type Cifras, porElIva } from '../planillas/cifras.ts';
 import { MONEDA, TITULOS_DE_BARRAS } from '../planillas/columnas.ts';
 import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/revision.ts';
 
@@ -114,6 +114,7 @@ export function leerFilaDatos(
   columnas: readonly (readonly [CampoProducto, number])[],
   cifras: Cifras,
   ofrecidos: Ofrecidos<CampoProducto>,
+  sumarIva: boolean,
 ): FilaLeida {
   const leida: FilaLeida = { datos: {} };
   const { datos } = leida;
@@ -122,7 +123,8 @@ export function leerFilaDatos(
   for (const [campo, indice] of columnas) {
     const celda = celdas[indice] ?? null;
     if (celdaVacia(celda)) continue;
-    const cifra = esCifra(campo) ? cifras.leer(indice, celda) : Number.NaN;
+    const iva = porElIva(sumarIva && campo === 'costo');
+    const cifra = esCifra(campo) ? cifras.leer(indice, celda) * iva : Number.NaN;
     const aviso = leerCelda(datos, campo, celda, cifra, ofrecidos);
     if (aviso) (leida.avisos ??= []).push(aviso);
     // As it is written: "Total:" is no code.

@@ -58,17 +58,17 @@ export interface VarianteNueva extends Medida {
 
 type Decision = Omit<FilaDelPlan, 'fila' | 'datos' | 'aviso'>;
 
-/** `opciones` is {actualizarStock, conTotales, sinTitulos, decimales}. */
+/** `opciones` is {actualizarStock, sumarIva, conTotales, sinTitulos, decimales}. */
 export function* planificar(
   db: Base,
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
-  { actualizarStock, conTotales, sinTitulos, decimales }: Campos,
+  { actualizarStock, sumarIva, conTotales, sinTitulos, decimales }: Campos,
 ): Trabajo<Plan<FilaDelPlan>> {
   const { ofrecidos } = camposDe(db);
   const columnas = columnasDe(mapeo);
   const cifras = yield* leerCifras(analisis, cifrasDe(columnas), decimales);
-  const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos);
+  const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos, sumarIva === true);
   const actuales = yield* leerActuales(db);
   const repetidos = yield* repetidosDe(analisis, mapeo, leer, actuales);
   const planificador = new Planificador(actuales, repetidos, {

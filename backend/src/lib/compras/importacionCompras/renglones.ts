@@ -15,7 +15,7 @@ import {
   esTotal,
   textoDeCelda,
 } from '../planillas/celdas.ts';
-import { type Duda, leerCifras } from '../planillas/cifras.ts';
+import { type Duda, leerCifras, porElIva } from '../planillas/cifras.ts';
 import {
   columnasDe,
   filasConDatos,
@@ -211,7 +211,7 @@ function leerRenglon(
   if (enDolares(celda('moneda')) || enDolares(celda('costo')))
     return `${descripcion}: está en dólares. Pasalo a pesos en la planilla.`;
   const raro = descuentos.find((descuento) => Number.isNaN(quedaTras(descuento)));
-  const iva = sumarIva ? 1.21 : 1;
+  const iva = porElIva(sumarIva);
   const dicho = precioDe(escrito, restarDescuento && raro === undefined);
   const sePuedeControlar = escrito.cantidad > 0 && !Number.isNaN(escrito.importe);
   const noDa = sePuedeControlar && !da(escrito, dicho) && !da(escrito, dicho * iva);

@@ -17,6 +17,9 @@ export interface Duda {
   decimal: Decimal;
 }
 
+/** The shop's costs have VAT. Those of a supplier or an old program may lack it: by how much they are multiplied. */
+export const porElIva = (sumarIva: boolean) => (sumarIva ? 1.21 : 1);
+
 export interface Cifras {
   leer(indice: number, celda: Celda): number;
   /** The columns that say what 100 grams cost: a kilo's price is read. */
