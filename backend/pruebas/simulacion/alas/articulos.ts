@@ -9,6 +9,7 @@ import { crearProducto, modificarProducto } from '#servidor/lib/catalogo/product
 import { aplicarRecuento } from '#servidor/lib/catalogo/recuentos/aplicar.ts';
 import { contar } from '#servidor/lib/catalogo/recuentos/contar.ts';
 import { crearRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
+import { redondeoDelComercio } from '#servidor/lib/catalogo/redondeo.ts';
 import { analizarFilas } from '#servidor/lib/compras/importacion/analisis.ts';
 import { aplicarImportacion } from '#servidor/lib/compras/importacion/aplicar.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
@@ -16,6 +17,7 @@ import { preciosARevisar } from '#servidor/lib/compras/sugerido.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
 import { deCorrido } from '#servidor/lib/nucleo/trabajo.ts';
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import { redondearPrecio } from '#shared/redondeos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { AUTOR, TODAS } from '../../catalogo.ts';
 import { cuantoSale, vender } from '../../ventas.ts';
@@ -340,9 +342,13 @@ function comprarPorTurno(tienda: Tienda): void {
   const propuestos = new Map<string, number>();
   let compras: number[] = [];
 
+  const aUnCosto = (costoCentavos: number) => [{ varianteId: bolsa.varianteId, cantidad: 1, costoCentavos }];
+  const revisar = (renglones: unknown) =>
+    preciosARevisar(db, renglones).filter((p) => suyos.has(p.productoId));
+
   function llega(): void {
-    const renglones = [{ varianteId: bolsa.varianteId, cantidad: 1, costoCentavos: uno([700_000, 780_000]) }];
-    const revisados = preciosARevisar(db, renglones).filter((p) => suyos.has(p.productoId));
+    const renglones = aUnCosto(uno([700_000, 780_000]));
+    const revisados = revisar(renglones);
     for (const { nombre, costoNuevoCentavos, precioSugeridoCentavos } of revisados) {
       const cual = `${nombre} a ${costoNuevoCentavos}`;
       assert.equal(precioSugeridoCentavos, propuestos.get(cual) ?? precioSugeridoCentavos, cual);
@@ -361,15 +367,24 @@ function comprarPorTurno(tienda: Tienda): void {
     if (compras.length === 0) propuestos.clear();
   }
 
+  /** A raise is no new profit: the next delivery asks for as many per cent as it is dearer, whatever was left before. */
   function aumentan(): void {
     const aumento = {
       porcentaje: 10,
-      productos: [bolsa.id],
-      incluirCosto: true,
       // Any other price would be rounded on its way back.
       redondeo: uno(['diez', 'cien']),
+      ...uno([
+        { productos: [bolsa.id], incluirCosto: true },
+        { productos: [...suyos], incluirCosto: uno([true, false]) },
+      ]),
     };
     aumentoMasivo(db, aumento, AUTOR, true);
+    if (unaDeCada(uno, 3)) return void deshacer(db, ultimoId(db, sql`auditoria`), AUTOR);
+    for (const p of revisar(aUnCosto(uno([800_000, 900_000, 1_000_000])))) {
+      const masCaro = Math.max(1, p.costoNuevoCentavos / p.costoAnteriorCentavos);
+      const loMas = redondearPrecio(Math.round(p.precioActualCentavos * masCaro), redondeoDelComercio(db));
+      assert.ok(p.precioSugeridoCentavos <= loMas, `Un aumento se suma a la compra: ${JSON.stringify(p)}`);
+    }
     propuestos.clear();
     compras = [];
   }

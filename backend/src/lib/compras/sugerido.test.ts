@@ -4,6 +4,7 @@ import { tiendaQueCompra } from '#pruebas/compras.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { haceDias } from '#shared/formato.ts';
 import { dato, ejecutar, sql } from '../../db/sql.ts';
+import { aumentoMasivo } from '../catalogo/productos/aumento.ts';
 import { modificarProducto } from '../catalogo/productos/guardar.ts';
 import { moverStock } from '../catalogo/stock.ts';
 import { anularCompra } from './anular.ts';
@@ -98,6 +99,25 @@ test('the price review keeps the margin of each product whose cost changes', () 
     ['Lata', 2000, 3000],
     ['Pack', 12_000, 18_000],
   ]);
+});
+
+test.each([false, true])('no raise adds to the next delivery (its cost raised, too: %s)', (incluirCosto) => {
+  const { db, articulo, recibir } = tiendaQueCompra();
+  const yerba = articulo('Yerba', { costoCentavos: 100_000, precioCentavos: 150_000 });
+  const aumentar = () => aumentoMasivo(db, { porcentaje: 10, incluirCosto }, AUTOR, true);
+  const proponen = (costo: number) =>
+    preciosARevisar(db, [yerba.renglon(1, costo)])[0]?.precioSugeridoCentavos ?? yerba.precios()[1];
+  aumentar();
+  expect(proponen(110_000), 'the raise came ahead of it').toBe(165_000);
+
+  recibir([yerba.renglon(1, 130_000)]);
+  aumentar();
+  const [costo] = yerba.precios();
+  expect(proponen(costo * 1.05), 'the price was left at a dearer one').toBe(191_000);
+
+  recibir([yerba.renglon(1, costo * 0.9)]);
+  aumentar();
+  expect(proponen(costo * 1.1), 'another supplier came between').toBe(199_650);
 });
 
 test('what is sold out of a bag or a pack costs its part from the purchase on, and is reviewed with it', () => {

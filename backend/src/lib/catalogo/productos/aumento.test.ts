@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, ultimoCambio, unica } from '#pruebas/catalogo.ts';
+import { tiendaQueCompra } from '#pruebas/compras.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
@@ -188,6 +189,22 @@ test('what is made of the chosen ones gets dearer with them, and keeps its profi
     deshacer(db, dato<number>(db, enPie) ?? 0, AUTOR);
   }
   expect(precios(db)).toEqual(antes);
+});
+
+test.each([5_000, 6_000, 7_000])('a pack of six at 1000 bought at %d rises by what was asked', (costo) => {
+  const { db, articulo, recibir } = tiendaQueCompra();
+  const lata = articulo('Lata');
+  const deLatas = { packVarianteId: lata.varianteId, packCantidad: 6 };
+  const pack = articulo('Pack', { costoCentavos: 4_000, precioCentavos: 8_000, ...deLatas });
+  producto(db, 'Caja', { precioCentavos: 15_000, packVarianteId: pack.varianteId, packCantidad: 2 });
+  // Its price is left.
+  recibir([pack.renglon(1, costo), lata.renglon(1, 1_000)]);
+  aumentoMasivo(db, { porcentaje: 10, productos: [lata.id], incluirCosto: true }, AUTOR, true);
+  expect(precios(db)).toEqual({
+    Lata: [1_100, 1_650],
+    Pack: [(costo * 11) / 10, 8_800],
+    Caja: [(costo * 22) / 10, 16_500],
+  });
 });
 
 test.each([undefined, null, '', 'mucho', 0, -91, 501])('%s is no percentage', (porcentaje) => {

@@ -16,7 +16,7 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { enSuTurno } from '../../nucleo/respiro.ts';
 import { conLosQueSiguen } from './costos.ts';
 import { dinero } from './datos.ts';
-import { type ConPrecios, cambiarPrecios, SUS_PRECIOS } from './precios.ts';
+import { type ConPrecios, cambiarPrecios, type PrecioNuevo, SUS_PRECIOS } from './precios.ts';
 
 /** What a request for a mass price change says; nobody has checked it. */
 export interface DatosAumento {
@@ -77,17 +77,17 @@ function aumentar(
       id: p.id,
       nombre: p.nombre,
       precio: p.precio,
-      nuevoCosto: costo,
       nuevoPrecio: dinero(
         precioConPorcentaje(p.precio, porcentaje, redondeo),
         `el precio de venta de ${p.nombre}`,
       ),
-      // The price goes up from where it is, whatever was bought since it was decided.
-      costoDelPrecio: costo && p.costo ? (p.costoDelPrecio * costo) / p.costo : p.costoDelPrecio,
+      // It is no new profit: what costs as much more from now on asks for no more than this.
+      costoDelPrecio: Math.max(costo ?? p.costo, precioConPorcentaje(p.costoDelPrecio, porcentaje)),
     };
   });
   const siguen = losQueSiguen(db, costos, elegidos, redondeo);
-  if (escribir && cambios.length > 0) aplicar(db, [...cambios, ...siguen], { porcentaje, redondeo }, autorId);
+  if (escribir && cambios.length > 0)
+    aplicar(db, costos, [...cambios, ...siguen], { porcentaje, redondeo }, autorId);
   return {
     cantidad: cambios.length + siguen.length,
     cambianDeMas: cambios.filter((c) => cambiaDeMas(c.precio, c.nuevoPrecio, porcentaje)).length,
@@ -143,7 +143,7 @@ function costosCon(db: Base, elegidos: readonly Producto[], porcentaje: number):
   return conLosQueSiguen(db, new Map(nuevos), 'aumento');
 }
 
-/** Each at the price that keeps its profit. */
+/** Each gets dearer by as much as its cost does. */
 function losQueSiguen(
   db: Base,
   costos: ReadonlyMap<number, number>,
@@ -156,36 +156,36 @@ function losQueSiguen(
     db,
     sql`${PRODUCTOS} WHERE +p.activo = 1 AND p.id IN ${conjunto(otros)} ${POR_NOMBRE}`,
   )
-    .map(({ costoDelPrecio, ...p }) => ({
-      ...p,
-      nuevoPrecio: precioSugeridoPorCosto(costoDelPrecio, p.precio, costos.get(p.id) ?? p.costo, redondeo),
-    }))
+    .map(({ costoDelPrecio, ...p }): Cambio => {
+      const costo = costos.get(p.id) ?? p.costo;
+      // What the rounding added to a price that follows its cost isn't rounded anew.
+      const sigue = precioSugeridoPorCosto(costoDelPrecio, p.precio, p.costo, redondeo) === p.precio;
+      return {
+        ...p,
+        nuevoPrecio: precioSugeridoPorCosto(sigue ? costoDelPrecio : p.costo, p.precio, costo, redondeo),
+        costoDelPrecio: sigue ? undefined : Math.max(costo, (costoDelPrecio * costo) / p.costo),
+      };
+    })
     .filter((p) => p.nuevoPrecio !== p.precio);
 }
 
 interface Cambio extends Pick<Producto, 'id' | 'nombre' | 'precio'> {
-  nuevoCosto?: number | undefined;
   nuevoPrecio: number;
-  costoDelPrecio?: number;
+  costoDelPrecio: number | undefined;
 }
 
 function aplicar(
   db: Base,
+  costos: ReadonlyMap<number, number>,
   cambios: readonly Cambio[],
   { porcentaje, redondeo }: { porcentaje: number; redondeo: Redondeo },
   autorId: number,
 ): void {
   transaccion(db, () => {
-    const { antes, despues } = cambiarPrecios(
-      db,
-      new Map(
-        cambios.map(({ id, nuevoCosto: costo, nuevoPrecio: precio, costoDelPrecio }) => [
-          id,
-          { costo, precio, costoDelPrecio },
-        ]),
-      ),
-      redondeo,
-    );
+    const nuevos = new Map<number, PrecioNuevo>(Array.from(costos, ([id, costo]) => [id, { costo }]));
+    for (const { id, nuevoPrecio: precio, costoDelPrecio } of cambios)
+      nuevos.set(id, { ...nuevos.get(id), precio, costoDelPrecio });
+    const { antes, despues } = cambiarPrecios(db, nuevos, redondeo);
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',

@@ -40,9 +40,9 @@ const VUELTAS = 40;
 
 /**
  * Those costs with all that follow from them, before any is written. A pack that is given none costs what is inside.
- * Another cost that somebody gave to what is sold loose stays until its bag is bought. Where all rise by as much, what
- * costs what it is made of goes on doing so, to the centavo. Where a change is taken back, any other cost stays, and one
- * that it gives is what there was, also if that was none.
+ * Another cost that somebody gave to what is sold loose stays until its bag is bought. In a raise, a pack that costs more
+ * or less than its units rises by as much as they do, and what costs what it is made of goes on doing so, to the centavo.
+ * Where a change is taken back, any other cost stays, and one that it gives is what there was, also if that was none.
  */
 export function conLosQueSiguen(
   db: Base,
@@ -58,11 +58,14 @@ export function conLosQueSiguen(
     for (const [id, partes] of hechos) {
       const [hecho] = partes;
       if (!hecho) continue;
-      const loDicen = hecho.actual === sumar(partes, (parte) => parte.costo);
+      const suman = sumar(partes, (parte) => parte.costo);
+      const loDicen = hecho.actual === suman;
       const subeConSusPartes = por === 'aumento' && loDicen && partes.every((p) => dados.has(p.parteId));
       const dado = vuelve ? dados.has(id) : dados.get(id);
       if (!hecho.esKit && dado && !subeConSusPartes) continue;
-      const costo = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
+      const sumaran = sumar(partes, (parte) => costos.get(parte.parteId) ?? parte.costo);
+      const sube = por === 'aumento' && hecho.actual > 0 && suman > 0;
+      const costo = sube ? Math.round((hecho.actual * sumaran) / suman) : sumaran;
       const conserva = vuelve || (hecho.suelto && por !== 'compra' && hecho.actual > 0);
       const tieneOtro = conserva && !loDicen;
       if (!hecho.esKit && (tieneOtro || costo === 0)) continue;
