@@ -2,6 +2,12 @@ import { dentroDe, LOCALE, texto } from './formato.ts';
 
 export const TAMANOS_VEHICULO = ['chico', 'mediano', 'grande', 'moto'] as const;
 export type Tamano = (typeof TAMANOS_VEHICULO)[number];
+export const NOMBRE_TAMANO: Readonly<Record<Tamano, string>> = {
+  chico: 'Chico',
+  mediano: 'Mediano',
+  grande: 'Grande',
+  moto: 'Moto',
+};
 export const tamanoDe = (valor: unknown): Tamano | null => TAMANOS_VEHICULO.find((t) => t === valor) ?? null;
 
 export const NIVELES_COMBUSTIBLE = ['reserva', '1/4', '1/2', '3/4', 'lleno'] as const;

@@ -89,6 +89,7 @@ export const LAVADERO: Ala = {
   ],
 
   hay: {
+    'precio por tamaño': sql`SELECT producto_id AS id, tamano, precio_centavos AS cuanto FROM precios_tamano`,
     lavados: sql`
       SELECT cliente_id AS id,
              SUM(lavados - (SELECT COUNT(*) FROM abono_usos WHERE abono_id = a.id AND activo = 1)) AS cuanto

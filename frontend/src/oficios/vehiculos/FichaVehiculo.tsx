@@ -5,7 +5,7 @@ import { useLocation } from 'wouter';
 import type { VisitaAlTaller } from '#servidor/lib/oficios/ordenes/ficha.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { enMayuscula, juntar } from '#shared/formato.ts';
-import { estaAbierta, garantiaDe } from '#shared/vehiculos.ts';
+import { estaAbierta, garantiaDe, NOMBRE_TAMANO } from '#shared/vehiculos.ts';
 import { direccionCliente } from '@/clientes/direccion.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
@@ -26,7 +26,7 @@ import { Calco } from './Calco.tsx';
 import { etiquetaDe } from './ElegirVehiculo.tsx';
 import { FormularioVehiculo } from './FormularioVehiculo.tsx';
 import { PedirTamano, useFaltaTamano } from './PedirTamano.tsx';
-import { decirGarantia, decirService, NOMBRE_TAMANO } from './textos.ts';
+import { decirGarantia, decirService } from './textos.ts';
 
 export function FichaVehiculo({ id, alCerrar }: { id: number; alCerrar(): void }) {
   return (

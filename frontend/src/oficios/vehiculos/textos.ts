@@ -1,13 +1,12 @@
 import { formatearDia, juntar } from '#shared/formato.ts';
-import { type Garantia, mostrarPatente, TAMANOS_VEHICULO, type Tamano } from '#shared/vehiculos.ts';
+import {
+  type Garantia,
+  mostrarPatente,
+  NOMBRE_TAMANO,
+  TAMANOS_VEHICULO,
+  type Tamano,
+} from '#shared/vehiculos.ts';
 import { formatearKm, nombreAmable } from '@/nucleo/formato.ts';
-
-export const NOMBRE_TAMANO: Readonly<Record<Tamano, string>> = {
-  chico: 'Chico',
-  mediano: 'Mediano',
-  grande: 'Grande',
-  moto: 'Moto',
-};
 
 const TECLA_TAMANO: Readonly<Record<Tamano, string>> = { chico: 'C', mediano: 'M', grande: 'G', moto: 'O' };
 

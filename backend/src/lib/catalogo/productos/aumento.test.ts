@@ -4,6 +4,7 @@ import { tiendaQueCompra } from '#pruebas/compras.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { dato, filas, sql } from '../../../db/sql.ts';
 import { deshacer } from '../../nucleo/auditoria.ts';
+import { guardarEsteticaProducto, type PreciosTamano, preciosPorTamano } from '../../oficios/estetica.ts';
 import { aumentoMasivo, type DatosAumento } from './aumento.ts';
 import { modificarProducto } from './guardar.ts';
 
@@ -189,6 +190,38 @@ test('what is made of the chosen ones gets dearer with them, and keeps its profi
     deshacer(db, dato<number>(db, enPie) ?? 0, AUTOR);
   }
   expect(precios(db)).toEqual(antes);
+});
+
+test('what a service costs by size of vehicle rises with it, and goes back where nobody changed it', () => {
+  const db = baseConDueno();
+  const servicio = (nombre: string, precioCentavos: number, preciosTamano: PreciosTamano) => {
+    const { id } = producto(db, nombre, { precioCentavos, controlaStock: false });
+    guardarEsteticaProducto(db, id, { preciosTamano }, AUTOR);
+    return id;
+  };
+  const lavado = servicio('Lavado', 1_500_000, { grande: 1_900_000, moto: 800_000 });
+  const pulido = servicio('Pulido', 0, { grande: 9_000_000 });
+  const precios = () => preciosPorTamano(db, [lavado, pulido]);
+  const antes = precios();
+  const datos = { porcentaje: 20, productos: [lavado], redondeo: 'cien' };
+  expect(aumentoMasivo(db, datos, AUTOR)).toMatchObject({
+    cantidad: 1,
+    porTamano: [
+      { id: lavado, nombre: 'Lavado', tamano: 'moto', antes: 800_000, despues: 960_000 },
+      { id: lavado, nombre: 'Lavado', tamano: 'grande', antes: 1_900_000, despues: 2_280_000 },
+    ],
+  });
+  expect(precios()).toEqual(antes);
+  aumentoMasivo(db, datos, AUTOR, true);
+  expect(precios().get(lavado)).toEqual({ grande: 2_280_000, moto: 960_000 });
+  expect(precios().get(pulido)).toEqual({ grande: 9_000_000 });
+  deshacerAumento(db);
+  expect(precios()).toEqual(antes);
+
+  aumentoMasivo(db, { porcentaje: 10 }, AUTOR, true);
+  guardarEsteticaProducto(db, lavado, { preciosTamano: { grande: 2_000_000 } }, AUTOR);
+  expect(deshacerAumento(db)).toMatch(/ \(2 no se tocaron porque se cambiaron después\)$/);
+  expect([...precios().values()]).toEqual([{ grande: 2_000_000 }, { grande: 9_000_000 }]);
 });
 
 test.each([5_000, 6_000, 7_000])('a pack of six at 1000 bought at %d rises by what was asked', (costo) => {

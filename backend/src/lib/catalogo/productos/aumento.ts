@@ -8,8 +8,9 @@ import {
   precioConPorcentaje,
   type Redondeo,
 } from '#shared/redondeos.ts';
+import type { Tamano } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { alfabetico, conjunto, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
+import { alfabetico, conjunto, ejecutar, filas, type Sql, sql, transaccion, unir } from '../../../db/sql.ts';
 import { registrar } from '../../nucleo/auditoria.ts';
 import { idDe, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
@@ -39,6 +40,8 @@ export interface Aumento {
   ejemplos: CambioDePrecio[];
   /** What is made of the chosen ones, and so gets dearer with them: packs, kits and what is sold loose. */
   siguen: CambioDePrecio[];
+  /** What any of them costs by size of vehicle. */
+  porTamano: CambioPorTamano[];
 }
 
 /** In centavos. */
@@ -47,6 +50,10 @@ export interface CambioDePrecio {
   nombre: string;
   antes: number;
   despues: number;
+}
+
+export interface CambioPorTamano extends CambioDePrecio {
+  tamano: Tamano;
 }
 
 /** Changes many prices by one percentage; without `escribir` it only tells what would come out. */
@@ -83,11 +90,14 @@ function aumentar(
       ),
       // It is no new profit: what costs as much more from now on asks for no more than this.
       costoDelPrecio: Math.max(costo ?? p.costo, precioConPorcentaje(p.costoDelPrecio, porcentaje)),
+      porcentaje,
     };
   });
   const siguen = losQueSiguen(db, costos, elegidos, redondeo);
+  const todos = [...cambios, ...siguen];
+  const porTamano = cambiosPorTamano(db, todos, redondeo);
   if (escribir && cambios.length > 0)
-    aplicar(db, costos, [...cambios, ...siguen], { porcentaje, redondeo }, autorId);
+    aplicar(db, { costos, cambios: todos, porTamano, porcentaje, redondeo }, autorId);
   return {
     cantidad: cambios.length + siguen.length,
     cambianDeMas: cambios.filter((c) => cambiaDeMas(c.precio, c.nuevoPrecio, porcentaje)).length,
@@ -97,6 +107,7 @@ function aumentar(
       .slice(0, 8)
       .map(({ cambio }) => comoEjemplo(cambio)),
     siguen: siguen.map(comoEjemplo),
+    porTamano,
   };
 }
 
@@ -164,6 +175,7 @@ function losQueSiguen(
         ...p,
         nuevoPrecio: precioSugeridoPorCosto(sigue ? costoDelPrecio : p.costo, p.precio, costo, redondeo),
         costoDelPrecio: sigue ? undefined : Math.max(costo, (costoDelPrecio * costo) / p.costo),
+        porcentaje: ((costo - p.costo) * 100) / p.costo,
       };
     })
     .filter((p) => p.nuevoPrecio !== p.precio);
@@ -172,13 +184,37 @@ function losQueSiguen(
 interface Cambio extends Pick<Producto, 'id' | 'nombre' | 'precio'> {
   nuevoPrecio: number;
   costoDelPrecio: number | undefined;
+  /** Of those that follow, by how much their cost changes. */
+  porcentaje: number;
+}
+
+function cambiosPorTamano(db: Base, cambios: readonly Cambio[], redondeo: Redondeo): CambioPorTamano[] {
+  const porId = new Map(cambios.map((cambio) => [cambio.id, cambio]));
+  // Only services have such prices: there are few.
+  return filas<{ id: number; tamano: Tamano; antes: number }>(
+    db,
+    sql`SELECT producto_id AS id, tamano, precio_centavos AS antes FROM precios_tamano
+        ORDER BY producto_id, precio_centavos`,
+  ).flatMap(({ id, tamano, antes }) => {
+    const cambio = porId.get(id);
+    if (!cambio) return [];
+    const { nombre, porcentaje } = cambio;
+    const despues = precioConPorcentaje(antes, porcentaje, redondeo);
+    return { id, nombre, tamano, antes, despues: dinero(despues, `el precio de venta de ${nombre}`) };
+  });
+}
+
+interface PorAplicar {
+  costos: ReadonlyMap<number, number>;
+  cambios: readonly Cambio[];
+  porTamano: readonly CambioPorTamano[];
+  porcentaje: number;
+  redondeo: Redondeo;
 }
 
 function aplicar(
   db: Base,
-  costos: ReadonlyMap<number, number>,
-  cambios: readonly Cambio[],
-  { porcentaje, redondeo }: { porcentaje: number; redondeo: Redondeo },
+  { costos, cambios, porTamano, porcentaje, redondeo }: PorAplicar,
   autorId: number,
 ): void {
   transaccion(db, () => {
@@ -186,13 +222,19 @@ function aplicar(
     for (const { id, nuevoPrecio: precio, costoDelPrecio } of cambios)
       nuevos.set(id, { ...nuevos.get(id), precio, costoDelPrecio });
     const { antes, despues } = cambiarPrecios(db, nuevos, redondeo);
+    for (const { id, tamano, despues } of porTamano) {
+      ejecutar(
+        db,
+        sql`UPDATE precios_tamano SET precio_centavos = ${despues} WHERE producto_id = ${id} AND tamano = ${tamano}`,
+      );
+    }
     registrar(db, {
       usuarioId: autorId,
       accion: 'modificar',
       entidad: 'aumento_precios',
       descripcion: `${porcentaje > 0 ? 'Aumentó' : 'Bajó'} un ${Math.abs(porcentaje)} % los precios de ${cuantos(cambios.length, '{producto}')}`,
       antes: { precios: antes },
-      despues: { precios: despues },
+      despues: { precios: despues, porTamano },
     });
   });
 }

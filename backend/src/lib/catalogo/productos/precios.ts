@@ -1,10 +1,11 @@
 import { precioSugeridoPorCosto } from '#shared/compras.ts';
+import { texto } from '#shared/formato.ts';
 import { precioRebajado } from '#shared/liquidacion.ts';
 import type { Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, ejecutar, filas, sql } from '../../../db/sql.ts';
 import type { CambioDeshecho } from '../../nucleo/auditoria.ts';
-import { campos, idsDe, numeroDe } from '../../nucleo/entrada.ts';
+import { type Campos, campos, idDe, idsDe, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { cambiadoDespues } from '../../nucleo/errores.ts';
 import { redondeoDelComercio } from '../redondeo.ts';
 import { trasLaEtiqueta } from '../variantes.ts';
@@ -129,10 +130,24 @@ function costoDelNuevo(
 /** Undoes what changed nothing but costs and prices. One that can't restore any waits for the later changes to go. */
 export function deshacerPrecios(db: Base, { antes, despues }: CambioDeshecho): string | undefined {
   const { precios } = campos(antes);
-  const ajenos = devolverPrecios(db, precios, campos(despues).precios);
+  const porTamano = listaDe(campos(despues).porTamano);
+  const ajenos = devolverPrecios(db, precios, campos(despues).precios) + devolverPorTamano(db, porTamano);
   if (ajenos === 0) return undefined;
-  if (ajenos === Object.keys(campos(precios)).length) throw cambiadoDespues('El precio de esos {productos}');
+  if (ajenos === Object.keys(campos(precios)).length + porTamano.length)
+    throw cambiadoDespues('El precio de esos {productos}');
   return `${ajenos} no se tocaron porque se cambiaron después`;
+}
+
+/** What services cost by size of vehicle. Gives how many were changed since. */
+function devolverPorTamano(db: Base, cambios: readonly Campos[]): number {
+  return cambios.filter(({ id, tamano, antes, despues }) => {
+    const { cambios: devueltos } = ejecutar(
+      db,
+      sql`UPDATE precios_tamano SET precio_centavos = ${numeroDe(antes)}
+          WHERE producto_id = ${idDe(id)} AND tamano = ${texto(tamano)} AND precio_centavos = ${numeroDe(despues)}`,
+    );
+    return devueltos === 0;
+  }).length;
 }
 
 /**

@@ -1,7 +1,8 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
-import type { CambioDePrecio } from '#servidor/lib/catalogo/productos/aumento.ts';
+import type { Aumento, CambioDePrecio } from '#servidor/lib/catalogo/productos/aumento.ts';
 import { formatearDinero } from '#shared/formato.ts';
+import { NOMBRE_TAMANO } from '#shared/vehiculos.ts';
 import type { Consulta } from '@/nucleo/api/consultas.ts';
 import { Lista } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -9,8 +10,8 @@ import { useSesion } from '@/nucleo/sesion/sesion.ts';
 interface Renglon {
   id: number;
   nombre: string;
-  /** Why it is there, where nobody chose it. */
-  porQue?: string;
+  /** Why it is there, where nobody chose it, or which of its prices this is. */
+  detalle?: string;
   antes: string;
   despues: string;
 }
@@ -21,9 +22,14 @@ export const enPesos = ({ antes, despues, ...cambio }: CambioDePrecio) => ({
   despues: formatearDinero(despues),
 });
 
-/** Packs, kits and what is sold loose, whose cost rises with that of the chosen ones. */
-export const losQueSiguen = (siguen: readonly CambioDePrecio[]) =>
-  siguen.map((cambio) => ({ ...enPesos(cambio), porQue: 'Sigue a su costo' }));
+/**
+ * What changes with the chosen ones: packs, kits and what is sold loose, whose cost rises with theirs, and what services
+ * cost by size of vehicle.
+ */
+export const losQueVanConEllos = ({ siguen, porTamano }: Pick<Aumento, 'siguen' | 'porTamano'>) => [
+  ...siguen.map((cambio) => ({ ...enPesos(cambio), detalle: 'Sigue a su costo' })),
+  ...porTamano.map(({ tamano, ...cambio }) => ({ ...enPesos(cambio), detalle: NOMBRE_TAMANO[tamano] })),
+];
 
 interface Props {
   renglones: readonly Renglon[] | undefined;
@@ -41,16 +47,16 @@ export function AntesYDespues({ renglones, ancho = 7.5, ...resto }: Props) {
     <Lista
       nombre="Cómo quedan"
       filas={renglones}
-      clave={(r) => r.id}
+      clave={(r) => `${r.id} ${r.detalle}`}
       columnas={[
         {
           titulo: decir('{Producto}'),
           celda: (r) => (
             <Text inherit lineClamp={3} lh={1.2} style={{ whiteSpace: 'normal' }}>
               {r.nombre}
-              {r.porQue && (
+              {r.detalle && (
                 <Text span display="block" size="xs" c="dimmed">
-                  {r.porQue}
+                  {r.detalle}
                 </Text>
               )}
             </Text>

@@ -20,7 +20,7 @@ import { Pagina, Tarjeta } from '@/nucleo/componentes/Pagina.tsx';
 import { formatearCuantos, formatearPorcentaje } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
-import { AntesYDespues, enPesos, losQueSiguen } from './AntesYDespues.tsx';
+import { AntesYDespues, enPesos, losQueVanConEllos } from './AntesYDespues.tsx';
 import { usePorcentaje } from './porcentaje.tsx';
 
 interface Aplicado extends Resultado {
@@ -29,9 +29,10 @@ interface Aplicado extends Resultado {
   cambioId: number;
 }
 
-const NINGUNO: Resultado = { cantidad: 0, cambianDeMas: 0, ejemplos: [], siguen: [] };
+const NINGUNO: Resultado = { cantidad: 0, cambianDeMas: 0, ejemplos: [], siguen: [], porTamano: [] };
 
-const precios = (cuantos: number) => formatearCuantos(cuantos, 'precio');
+const precios = ({ cantidad, porTamano }: Resultado) =>
+  formatearCuantos(cantidad + porTamano.length, 'precio');
 
 /** The prices of a supplier, of a category or of everything, by one percentage. */
 export default function Aumento() {
@@ -84,8 +85,9 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
-  const resultado = cuerpo === null ? NINGUNO : vista.error ? undefined : vista.data;
-  const { cantidad, cambianDeMas, ejemplos, siguen } = resultado ?? NINGUNO;
+  const leido = cuerpo === null ? NINGUNO : vista.error ? undefined : vista.data;
+  const resultado = leido ?? NINGUNO;
+  const { cantidad, cambianDeMas, ejemplos, siguen } = resultado;
   const boton = cambio && cambio.porcentaje < 0 ? 'Bajar' : 'Aumentar';
 
   const aplicar = useAccion(
@@ -100,7 +102,7 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
     {
       deshacer: true,
       pregunta: {
-        titulo: `¿${boton} ${precios(cantidad)}?`,
+        titulo: `¿${boton} ${precios(resultado)}?`,
         texto: 'Para volver atrás vas a tener que pedírselo al dueño.',
         boton,
       },
@@ -133,12 +135,12 @@ function Preparar({ alAplicar }: { alAplicar(hecho: Aplicado): void }) {
       }
     >
       <AntesYDespues
-        renglones={resultado && [...ejemplos.map(enPesos), ...losQueSiguen(siguen)]}
+        renglones={leido && [...ejemplos.map(enPesos), ...losQueVanConEllos(leido)]}
         consulta={vista}
         pie={
           <>
             <Text span inherit fw={600} c="bright" role="status">
-              {precios(cantidad)} en total
+              {precios(resultado)} en total
               {cantidad > ejemplos.length + siguen.length &&
                 `; se ven los ${ejemplos.length} que más se apartan`}
             </Text>
@@ -175,12 +177,12 @@ function Hecho({
 }) {
   const { tiene } = useSesion();
   const [, ir] = useLocation();
-  const { porcentaje, cantidad, cambioId } = aplicado;
+  const { porcentaje, cambioId } = aplicado;
   const verbo = porcentaje > 0 ? 'Aumentaste' : 'Bajaste';
   return (
     <Stack maw="44rem" gap="sm">
       <Tarjeta
-        titulo={`${verbo} ${precios(cantidad)} un ${formatearPorcentaje(Math.abs(porcentaje))}`}
+        titulo={`${verbo} ${precios(aplicado)} un ${formatearPorcentaje(Math.abs(porcentaje))}`}
         ayuda="Queda anotado en Actividad, desde donde también se puede deshacer más adelante."
       >
         <Group gap="xs">

@@ -14,7 +14,7 @@ import { CampoCantidad, CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Panel } from '@/nucleo/componentes/Dialogo.tsx';
 import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { AntesYDespues, losQueSiguen } from './AntesYDespues.tsx';
+import { AntesYDespues, losQueVanConEllos } from './AntesYDespues.tsx';
 import { borrarlos, type Cambio, mismoMinimo, mismoNombre, mismoPrecio, porPorcentaje } from './cambios.ts';
 import { usePorcentaje } from './porcentaje.tsx';
 import { useTanda } from './tanda.ts';
@@ -26,6 +26,7 @@ interface Props {
 }
 
 export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
+  const { tiene } = useSesion();
   const opciones = useOpciones();
   const [elegida, setElegida] = useState<keyof typeof opciones>('porcentaje');
   const { cambio, campos } = opciones[elegida];
@@ -46,10 +47,10 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
   const vista = useQuery({
     queryKey: ['aumento', aumento],
     queryFn: () => api.post<Aumento>('/productos/aumento', aumento),
-    enabled: Boolean(aumento?.incluirCosto) && cambian.length > 0,
+    enabled: Boolean(aumento && (aumento.incluirCosto || tiene('precios_tamano'))) && cambian.length > 0,
     gcTime: 0,
   });
-  const siguen = losQueSiguen(vista.data?.siguen ?? []);
+  const { siguen = [], porTamano = [] } = vista.data ?? {};
   const boton = `${borra ? 'Borrar' : 'Cambiar'} ${cuantosProductos(cambian.length + siguen.length)}`;
 
   const { avance, recorrer } = useTanda();
@@ -106,7 +107,7 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
       />
       {campos}
       <AntesYDespues
-        renglones={renglones && [...renglones, ...siguen]}
+        renglones={renglones && [...renglones, ...losQueVanConEllos({ siguen, porTamano })]}
         consulta={consulta}
         vacio={null}
         ancho={10}
