@@ -76,6 +76,63 @@ test('a whole name finds its article, however its measure is written and whateve
   }
 });
 
+test('customers are understood as they ask, and get the thing itself before what is made of it', () => {
+  const db = baseConDueno();
+  const nombres = [
+    ...[
+      'Alfajor de arroz',
+      'Arroz largo fino 1 kg',
+      'Leche chocolatada',
+      'Yerba mate 1 kg',
+      'Yerba mate 500 g',
+    ],
+    ...[
+      'CABLE 2X1,5',
+      'Cable unipolar 1,5 mm negro',
+      'Caño 20x20',
+      'Caño 20 de agua',
+      'Codo 63',
+      'Codo de 63',
+    ],
+    ...[
+      'Pincel N.º 10',
+      'Luz de emergencia',
+      'Pico manguera',
+      'Manguera 1/2 x 25 m',
+      'Crema dental',
+      'Crema manos',
+    ],
+  ];
+  const ids = nombres.map((nombre) => producto(db, nombre).id);
+  const categoriaNueva = 'Remeras y pantalones';
+  const variantes = [{ talle: 'M', color: 'Negro' }];
+  for (const nombre of ['Top', 'Remera lisa', 'Pantalón cargo recto'])
+    ids.push(producto(db, nombre, { variantes, categoriaNueva }).id);
+  nombres.push('Top', 'Remera lisa', 'Pantalón cargo recto');
+
+  for (const [escrito, nombre] of [
+    ['arroz', 'Arroz largo fino 1 kg'],
+    ['manguera', 'Manguera 1/2 x 25 m'],
+    ['yerba de 500', 'Yerba mate 500 g'],
+    ['yerba del 1', 'Yerba mate 1 kg'],
+    ['codo de 63', 'Codo de 63'],
+    ['codo 63', 'Codo 63'],
+    ['crema de', 'Crema dental'],
+    ['cable 1,5', 'Cable unipolar 1,5 mm negro'],
+    ['cable de 1.5', 'Cable unipolar 1,5 mm negro'],
+    ['cable 2 x 1,5', 'CABLE 2X1,5'],
+    ['caño 20', 'Caño 20 de agua'],
+    ['pinceles', 'Pincel N.º 10'],
+    ['luces', 'Luz de emergencia'],
+    ['remera lisa talle m', 'Remera lisa'],
+    ['remeras negras talle m', 'Remera lisa'],
+    // Its category has that word too.
+    ['pantalones', 'Pantalón cargo recto'],
+  ] as const) {
+    expect([escrito, nombres[ids.indexOf(buscarIds(db, escrito)[0] ?? 0)]]).toEqual([escrito, nombre]);
+  }
+});
+
 test('the search follows every change, in each database by itself', () => {
   const db = baseConDueno();
   const copia = baseConDueno();

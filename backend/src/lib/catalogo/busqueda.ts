@@ -1,5 +1,5 @@
 import { texto } from '#shared/formato.ts';
-import { distancia, enPalabras } from '#shared/palabras.ts';
+import { DE_PASO, distancia, enPalabras, queNombran, raizDeColor, singularesDe } from '#shared/palabras.ts';
 import { notarCambio } from '../../db/cambios.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../../db/sql.ts';
@@ -81,7 +81,9 @@ export function indexarProducto(db: Base, productoId: number): void {
 
 /** Products that have, for each word, one that begins with it. */
 function porPalabras(db: Base, palabras: readonly string[], limite: number): number[] {
-  const consulta = palabras.map((palabra) => `"${palabra}"*`).join(' AND ');
+  const consulta = queNombran(palabras)
+    .map((palabra) => `"${palabra}"*`)
+    .join(' AND ');
   const ids = columna<number>(
     db,
     sql`SELECT rowid FROM productos_busqueda WHERE productos_busqueda MATCH ${consulta}`,
@@ -91,9 +93,22 @@ function porPalabras(db: Base, palabras: readonly string[], limite: number): num
   return masCercaPrimero(palabras, hallados).slice(0, limite);
 }
 
-function masCercaPrimero(palabras: readonly string[], hallados: readonly Indexado[]): number[] {
+/** "Arroz" is rice, and not a biscuit of it that says little besides: to begin with it is worth so many words. */
+const VALE_EMPEZAR = 4;
+
+function masCercaPrimero(escritas: readonly string[], hallados: readonly Indexado[]): number[] {
+  const [primera = ''] = escritas;
+  const unas = singularesDe(primera);
+  const dePaso = escritas.filter((palabra) => DE_PASO.has(palabra));
+  const lejos = ({ nombre }: Indexado) => {
+    // No name is farther for lacking a "de".
+    const suyo = dePaso.length > 0 ? [...nombre, ...dePaso.filter((p) => !nombre.includes(p))] : nombre;
+    const [suPrimera = ''] = suyo;
+    const empieza = suPrimera.startsWith(primera) || unas.includes(suPrimera);
+    return distancia(escritas, suyo, suyo.length - (empieza ? VALE_EMPEZAR : 0));
+  };
   return hallados
-    .map(({ id, nombre }) => ({ id, lejos: distancia(palabras, nombre) }))
+    .map((hallado) => ({ id: hallado.id, lejos: lejos(hallado) }))
     .sort((a, b) => a.lejos - b.lejos || a.id - b.id)
     .map(({ id }) => id);
 }
@@ -126,7 +141,7 @@ function agregarParecidos(db: Base, buscadas: readonly string[], limite: number,
   const { palabras, productos } = vocabularioDe(db);
   // Each word of the catalogue is compared once, however many products have it.
   const todas = [...palabras.keys()];
-  const parecidas = buscadas.map((buscada) => todas.map((palabra) => seParece(buscada, palabra)));
+  const parecidas = queNombran(buscadas).map((buscada) => todas.map((palabra) => seParece(buscada, palabra)));
   const parecidos: Indexado[] = [];
   for (const suyo of productos.values()) {
     if (parecidas.every((vale) => suyo.palabras.some((i) => vale[i]))) parecidos.push(suyo);
@@ -197,7 +212,10 @@ export function seParece(buscada: string, palabra: string): boolean {
   if (!admiteError(buscada) || empiezaDistinto(buscada, palabra)) return false;
   return (
     casiIgual(buscada, palabra) ||
-    (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length)))
+    (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length))) ||
+    singularesDe(buscada).includes(palabra) ||
+    // "Blancas", where the colour is "Blanco".
+    (buscada.endsWith('s') && raizDeColor(buscada) === raizDeColor(palabra))
   );
 }
 
