@@ -174,6 +174,27 @@ test("an old program's list comes in with its units, its stock and the VAT that 
   await dice(pagina.getByRole('main')).toContain('$ 2.450,00');
 });
 
+test("a car wash's price list comes in as jobs, but for what is goods among them", async () => {
+  const comercio = await comercioConPantallas('lavadero');
+  const { dueno } = comercio;
+  const { pagina, pulsar, barreras } = await puestoDe(comercio, dueno, '/productos/importar');
+  await subir(pagina, [
+    ['Servicio', 'Precio'],
+    ['Lavado completo', 15_000],
+    ['Aromatizante', 2800],
+  ]);
+  await fila(pagina, /Aromatizante/).waitFor();
+  await pulsar('F9', 'Space');
+  await dice(fila(pagina, /Aromatizante/)).toContain('no lleva stock');
+  expect(await barreras()).toEqual([]);
+  await fila(pagina, /Aromatizante/).click();
+  await dice(fila(pagina, /Aromatizante/)).not.toContain('no lleva stock');
+  await pulsar('F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
+  const ofrecidos = (await dueno.get('/lavadero/servicios')).cuerpo;
+  expect(ofrecidos.map((s: { nombre: string }) => s.nombre)).toEqual(['Lavado completo']);
+});
+
 test("a supplier's workbook becomes a purchase, and its next one is recognised by itself", async () => {
   const comercio = await comercioConPantallas();
   const { dueno } = comercio;

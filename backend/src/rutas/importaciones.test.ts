@@ -10,7 +10,7 @@ import {
 } from '#pruebas/planillas.ts';
 import type { Contestacion } from '#pruebas/servicioEnLinea.ts';
 import { type Comercio, comercioDePrueba } from '#pruebas/servidor.ts';
-import { RUBROS_DISPONIBLES } from '#shared/rubros.ts';
+import { RUBROS_DISPONIBLES, type Rubro } from '#shared/rubros.ts';
 import { filas as leer, sql } from '../db/sql.ts';
 import type { Fila } from '../lib/archivos/planilla/index.ts';
 import type { Revision } from '../lib/compras/planillas/revision.ts';
@@ -266,6 +266,69 @@ test('sizes and colours multiply, and only a single one takes the stock; the cod
   expect(dicho((await post('analizar', { id, actualizarStock: true })).cuerpo)).toEqual([
     '2 igual:  | Tiene talles y colores: el stock se corrige desde la ficha.',
   ]);
+});
+
+test.each<[string, Rubro, Fila[], boolean]>([
+  [
+    'a car wash',
+    'lavadero',
+    [
+      ['Servicio', 'Precio'],
+      ['Lavado', 9],
+    ],
+    true,
+  ],
+  [
+    'a workshop that never kept stock',
+    'taller',
+    [
+      ['Código', 'Detalle', 'Stock'],
+      ['T1', 'Frenos', 0],
+    ],
+    true,
+  ],
+  [
+    'a shop without jobs',
+    'kiosco',
+    [
+      ['Nombre', 'Precio'],
+      ['Yerba', 9],
+    ],
+    false,
+  ],
+  [
+    'a sheet with stock',
+    'lavadero',
+    [
+      ['Nombre', 'Stock'],
+      ['Lavado', 0],
+      ['Perfume', 9],
+    ],
+    false,
+  ],
+  [
+    'a sheet with barcodes',
+    'petshop',
+    [
+      ['Código', 'Nombre'],
+      ['7790001000017', 'Collar'],
+      [null, 'Baño'],
+    ],
+    false,
+  ],
+  [
+    'what the shop has',
+    'petshop',
+    [
+      ['Nombre', 'Precio'],
+      ['Corte', 9],
+    ],
+    false,
+  ],
+])('whether new ones are jobs or goods is asked of %s: %s', async (_, rubro, hoja, pregunta) => {
+  const c = await comercioDePrueba(rubro);
+  await articulo(c.dueno, 'Corte');
+  expect((await importador(c).analizar(hoja)).quizasServicios).toBe(pregunta);
 });
 
 test("the shop's own workbook, imported again, changes nothing; a row for all sizes changes none, and one for each its own", async () => {

@@ -20,5 +20,13 @@ export const CON_ETIQUETAS: readonly Funcion[] = ['etiquetas', 'etiquetas_gondol
 /** With any of these, vouchers are given and taken. */
 export const CON_VALES: readonly Funcion[] = ['vales_regalo', 'cambios_devoluciones'];
 
+/** With any of these, jobs are sold besides goods. */
+export const CON_SERVICIOS: readonly Funcion[] = [
+  'ordenes_trabajo',
+  'turnos_taller',
+  'turnos_peluqueria',
+  'fila_lavado',
+];
+
 /** With any of these, goods are sold by weight or by length. */
 export const CON_FRACCIONES: readonly Funcion[] = ['unidades_fraccionadas', 'balanza'];

@@ -22,11 +22,14 @@ export interface ComoSeLee {
   conTotales: boolean;
   /** What has nothing beside its name is a heading or a note. */
   sinTitulos?: boolean;
+  /** What is new are jobs; nothing while nobody has said so. */
+  servicios?: boolean;
 }
 
 interface Leido extends Pick<Dicho, 'disputas'> {
   encabezados: readonly Encabezado<string>[];
   formatoRecordado?: boolean;
+  quizasServicios?: boolean;
 }
 
 /** As it was read. What may come from several columns, and comes from none, is still to be said. */
@@ -63,8 +66,9 @@ function conLaQueQueda(antes: Mapeo, dicho: Mapeo, disputas: readonly Disputa[])
 }
 
 /** For the button that makes use of the sheet: until every question has its answer, it leads to the first without. */
-export const hastaContestar = ({ disputas }: Leido, { mapeo }: ComoSeLee) =>
-  disputas.some((disputa) => estaSinDecir(disputa, mapeo)) && {
+export const hastaContestar = ({ disputas, quizasServicios }: Leido, { mapeo, servicios }: ComoSeLee) =>
+  (disputas.some((disputa) => estaSinDecir(disputa, mapeo)) ||
+    (quizasServicios && servicios === undefined)) && {
     disabled: false,
     onClick: () => loQuePregunta(document.body)[0]?.focus(),
   };
@@ -82,11 +86,12 @@ interface Props {
 /** What a file leaves to the person before its rows are looked at, and which column is what. */
 export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: Props) {
   const { hojas, dudas, disputas, quizasTotales, quizasTitulos = [], noSeUsan = [] } = leido;
-  const { mapeo, decimales, conTotales, sinTitulos = false } = opciones;
+  const { mapeo, decimales, conTotales, sinTitulos = false, servicios = SIN_DECIR } = opciones;
   const dichos = [hojas, dudas, disputas, quizasTotales, quizasTitulos, noSeUsan];
+  const deTitulos = disputas.length + dudas.length + Math.min(quizasTotales.length, 1);
   return (
     <>
-      {dichos.some((cosas) => cosas.length > 0) && (
+      {(dichos.some((cosas) => cosas.length > 0) || leido.quizasServicios) && (
         <Group className="tarjeta" px="sm" py="xs" gap="0.5rem 2rem" align="start">
           {hojas.length > 0 && (
             <NativeSelect
@@ -151,7 +156,7 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
           )}
           {quizasTitulos.length > 0 && (
             <Pregunta
-              tecla={TECLAS[disputas.length + dudas.length + Math.min(quizasTotales.length, 1)]}
+              tecla={TECLAS[deTitulos]}
               titulo={preguntarSiSonTitulos(quizasTitulos)}
               opciones={[
                 { valor: false, titulo: 'No, entran sin precio' },
@@ -159,6 +164,18 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
               ]}
               valor={sinTitulos}
               alCambiar={(elegido) => alCambiar({ sinTitulos: elegido })}
+            />
+          )}
+          {leido.quizasServicios && (
+            <Pregunta
+              tecla={TECLAS[deTitulos + Math.min(quizasTitulos.length, 1)]}
+              titulo="¿Qué son los nuevos?"
+              opciones={[
+                { valor: true, titulo: 'Servicios', detalle: 'No llevan stock' },
+                { valor: false, titulo: 'Mercadería', detalle: 'Lleva stock' },
+              ]}
+              valor={servicios}
+              alCambiar={(elegido) => alCambiar({ servicios: elegido === true })}
             />
           )}
           {noSeUsan.length > 0 && (

@@ -36,6 +36,14 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
     for (const { fila } of cuales) nuevas[marcada ? 'delete' : 'add'](fila);
     cambiar(EN_CURSO[que], { excluidas: nuevas });
   }
+
+  /** Whoever sells services may have some goods among them. */
+  const sonServicios = leido.quizasServicios && opciones.servicios === true && !leido.lectura;
+  function cambiarDeClase({ fila, estado }: FilaRevisada): void {
+    const otras = opciones.mercaderia.filter((otra) => otra !== fila);
+    const esMercaderia = otras.length < opciones.mercaderia.length;
+    if (estado === 'nuevo') replanear(que, { mercaderia: esMercaderia ? otras : [...otras, fila] });
+  }
   return (
     <>
       <DeLaHoja
@@ -53,7 +61,7 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
         clave={(f) => f.fila}
         columnas={columnas(IMPORTACIONES[que].codigo, que !== 'productos' && leido.lectura !== undefined)}
         seleccion={{ admite: cambiaAlgo, marcada: (f) => seImporta(f, revision), marcar }}
-        alAbrir={leido.lectura && setAbierta}
+        alAbrir={sonServicios ? cambiarDeClase : leido.lectura && setAbierta}
         barra={
           <>
             <Filtros<EstadoFila | 'aviso' | null>
@@ -103,6 +111,12 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
           <>
             <span>
               <Tecla leida>Espacio</Tecla> deja una fila afuera
+              {sonServicios && (
+                <>
+                  {' · '}
+                  <Tecla leida>Enter</Tecla> la pasa a mercadería, o de vuelta
+                </>
+              )}
             </span>
             <span role="status">
               {revision.atrasado && !revision.error ? 'Revisando…' : 'Las filas en rojo no se importan.'}

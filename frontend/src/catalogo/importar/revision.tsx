@@ -11,6 +11,8 @@ interface Opciones extends ComoSeLee {
   actualizarSaldo: boolean;
   /** To what the products cost. */
   sumarIva: boolean;
+  /** Among services, the rows that are goods. */
+  mercaderia: readonly number[];
 }
 
 export interface EnRevision extends EnCurso<Revision, Opciones> {
@@ -36,6 +38,7 @@ const recienLeido = (leido: Revision): EnRevision => ({
     actualizarStock: false,
     actualizarSaldo: false,
     sumarIva: false,
+    mercaderia: [],
   },
   excluidas: new Set(),
 });
@@ -58,11 +61,11 @@ export function Recibir({ que, otraHoja, ...resto }: Props) {
   function alLeer(leido: Revision): void {
     const nuevo = recienLeido(leido);
     const antes = leido.lectura ? enCurso.leer() : null;
-    const { actualizarStock, actualizarSaldo, sumarIva, conTotales } = antes?.opciones ?? nuevo.opciones;
-    const opciones = { ...nuevo.opciones, actualizarStock, actualizarSaldo, sumarIva, conTotales };
+    const opciones = { ...(antes ?? nuevo).opciones, mapeo: nuevo.opciones.mapeo };
+    const { actualizarStock, actualizarSaldo, sumarIva, conTotales, servicios } = opciones;
     enCurso.poner({ ...nuevo, opciones, excluidas: antes?.excluidas ?? new Set() });
     // A page comes back planned without them.
-    if (actualizarStock || actualizarSaldo || sumarIva || conTotales) replanear(que, {});
+    if (actualizarStock || actualizarSaldo || sumarIva || conTotales || servicios) replanear(que, {});
   }
   return (
     <LeerArchivo<Revision>

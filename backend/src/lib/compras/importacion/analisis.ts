@@ -52,7 +52,7 @@ export function* analizarFilas(
   return yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado }));
 }
 
-/** `datos` is {id, mapeo, decimales, conTotales, sinTitulos, actualizarStock, sumarIva, correcciones}. */
+/** `datos` is {id, correcciones}, with the mapping and the options of the plan. */
 export function reanalizar(db: Base, datos: Campos): Trabajo<Revision> {
   const analisis = ANALISIS.obtener(datos.id);
   corregir(analisis, datos.correcciones);

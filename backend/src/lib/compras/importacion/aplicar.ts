@@ -220,11 +220,17 @@ function escribirFilas(db: Base, elegidas: readonly FilaDelPlan[], { id, archivo
   });
 
   function crear(filas: readonly FilaDelPlan[]): number {
-    const { datos, valores = {} } = filas[0] ?? { datos: {} };
+    const { datos, valores = {}, esServicio } = filas[0] ?? { datos: {} };
     const variantes = juntarIguales(filas.flatMap((fila) => fila.variantes ?? []));
     const [unica, otra] = variantes;
     const deUna = unica && !otra ? { stockInicial: unica.stock, codigos: unica.codigos } : {};
-    const producto = { ...comoDatos(valores), nombre: datos.nombre, variantes, ...deUna };
+    const producto = {
+      ...comoDatos(valores),
+      nombre: datos.nombre,
+      controlaStock: !esServicio,
+      variantes,
+      ...deUna,
+    };
     return altaDeProducto(db, producto, autorId, funciones);
   }
 

@@ -53,7 +53,7 @@ export type CampoProducto =
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
-  ['nombre', ['nombre', 'descri', 'producto', '=articulo', 'articulo', 'detalle', '=item', 'denominacion'], 'Nombre'],
+  ['nombre', ['nombre', 'descri', 'producto', '=articulo', 'articulo', 'detalle', '=item', 'denominacion', '=servicio'], 'Nombre'],
   ['medida', ['medida'], 'Sigue al nombre'],
   ['barras', TITULOS_DE_BARRAS, 'Código de barras'],
   ['codigo', ['codigo', 'cod', 'cod art', 'codart', 'cod int', 'cod prod', 'sku', 'plu', '=articulo'], 'Código'],

@@ -1,4 +1,5 @@
 import { formatearDinero, formatearNumero, normalizarBusqueda, redondear } from '#shared/formato.ts';
+import { CON_SERVICIOS } from '#shared/funciones/grupos.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { Vocabulario } from '#shared/rubros.ts';
@@ -7,7 +8,7 @@ import type { Fila } from '../../archivos/planilla/index.ts';
 import type { Codigo } from '../../catalogo/codigos.ts';
 import { limpiarUnidad } from '../../catalogo/productos/datos.ts';
 import { cantidad } from '../../catalogo/stock.ts';
-import type { Campos } from '../../nucleo/entrada.ts';
+import { type Campos, idsDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
@@ -42,6 +43,8 @@ export interface FilaDelPlan extends FilaPlaneada {
   /** Those that a variant gets which is there already. */
   codigos?: { varianteId: number; nuevos: Codigo[] }[];
   stock?: { varianteId: number; real: number };
+  /** A new one that is a job: it keeps no stock. */
+  esServicio?: boolean;
   /** Somebody still has to enter something. */
   faltan?: boolean;
 }
@@ -58,14 +61,15 @@ export interface VarianteNueva extends Medida {
 
 type Decision = Omit<FilaDelPlan, 'fila' | 'datos' | 'aviso'>;
 
-/** `opciones` is {actualizarStock, sumarIva, conTotales, sinTitulos, decimales}. */
+/** `opciones` is {actualizarStock, sumarIva, conTotales, sinTitulos, servicios, mercaderia, decimales}. */
 export function* planificar(
   db: Base,
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
-  { actualizarStock, sumarIva, conTotales, sinTitulos, decimales }: Campos,
+  { actualizarStock, sumarIva, conTotales, sinTitulos, servicios, mercaderia, decimales }: Campos,
 ): Trabajo<Plan<FilaDelPlan>> {
   const { ofrecidos } = camposDe(db);
+  const funciones = funcionesActivas(db);
   const columnas = columnasDe(mapeo);
   const cifras = yield* leerCifras(analisis, cifrasDe(columnas), decimales);
   const leer = (celdas: Fila) => leerFilaDatos(celdas, columnas, cifras, ofrecidos, sumarIva === true);
@@ -78,7 +82,7 @@ export function* planificar(
     ),
     conTotales: conTotales === true,
     sinTitulos: sinTitulos === true,
-    funciones: funcionesActivas(db),
+    funciones,
     vocabulario: vocabularioDe(db),
   });
   const filas: FilaDelPlan[] = [];
@@ -88,10 +92,33 @@ export function* planificar(
     filas.push({ fila, datos, ...decision, aviso: avisos.join(' ') || undefined });
     yield;
   }
+  const quizasServicios = puedenSerServicios(funciones, filas);
+  if (quizasServicios && servicios === true) apartarServicios(filas, new Set(idsDe(mercaderia)));
   const { quizasTotales, quizasTitulos } = planificador;
   // Whoever brings nothing but names has no headings among them.
   const hayOtras = !analisis.lectura && quizasTitulos.length < filas.length;
-  return { filas, dudas: cifras.dudas, quizasTotales, quizasTitulos: hayOtras ? quizasTitulos : [] };
+  return {
+    filas,
+    dudas: cifras.dudas,
+    quizasTotales,
+    quizasTitulos: hayOtras ? quizasTitulos : [],
+    quizasServicios,
+  };
+}
+
+/** Where jobs are sold, and no row says how many there are or what the reader reads on one. */
+const puedenSerServicios = (funciones: ReadonlySet<Funcion>, filas: readonly FilaDelPlan[]) =>
+  CON_SERVICIOS.some((funcion) => funciones.has(funcion)) &&
+  filas.some(({ estado }) => estado === 'nuevo') &&
+  !filas.some(({ datos: { stock, minimo, codigo = '' } }) => stock || minimo || esDeFabrica(codigo));
+
+/** All new ones, but for the rows that are goods among them. */
+function apartarServicios(filas: readonly FilaDelPlan[], mercaderia: ReadonlySet<number>): void {
+  for (const planeada of filas) {
+    if (planeada.estado !== 'nuevo' || mercaderia.has(planeada.fila)) continue;
+    planeada.esServicio = true;
+    planeada.cambios.push('no lleva stock');
+  }
 }
 
 const conError = (mensaje: string): Decision => ({ estado: 'error', cambios: [], mensaje });

@@ -37,7 +37,7 @@ import { type Resolucion, resolverRenglones } from './resolver.ts';
 
 export type RenglonResuelto = RenglonLeido & Resolucion;
 
-export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan' | 'quizasTitulos'> {
+export interface AnalisisCompra extends Omit<DeLaHoja, 'noSeUsan' | 'quizasTitulos' | 'quizasServicios'> {
   id: string;
   archivo: string;
   proveedorId: number;

@@ -69,6 +69,8 @@ export interface DeLaHoja {
   quizasTotales: readonly string[];
   /** Names with nothing beside them, which may be headings or notes: they come in unless somebody says so. */
   quizasTitulos: readonly string[];
+  /** Nothing says whether what the shop doesn't have yet are jobs or goods: it comes in as goods unless somebody says so. */
+  quizasServicios: boolean;
   /** Columns that this shop has no use for. */
   noSeUsan: { titulo: string; motivo: string }[];
 }
@@ -186,6 +188,7 @@ export interface Plan<Planeada extends FilaPlaneada> {
   dudas: readonly Duda[];
   quizasTotales: readonly string[];
   quizasTitulos?: readonly string[];
+  quizasServicios?: boolean;
 }
 
 /** What is told of the rows that wrote nothing. */
@@ -210,7 +213,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
   analisis: Analisis<Campo> & { id: string },
   mapeo: Mapeo<Campo>,
   { ofrecidos, motivos }: Columnas<Campo>,
-  { filas: plan, dudas, quizasTotales, quizasTitulos = [] }: Plan<Planeada>,
+  { filas: plan, dudas, quizasTotales, quizasTitulos = [], quizasServicios = false }: Plan<Planeada>,
   mostrar: (planeada: Planeada) => Omit<FilaRevisada, 'fila' | 'estado' | 'cambios' | 'mensaje'>,
 ): Trabajo<Revision> {
   const { id, archivo, lectura, titulos, hojas, mapeoDetectado } = analisis;
@@ -231,6 +234,7 @@ export function* armarRevision<Campo extends string, Planeada extends FilaPlanea
     disputas: yield* hallarDisputas(analisis, mapeo, ofrecidos),
     quizasTotales,
     quizasTitulos,
+    quizasServicios,
     noSeUsan: titulos.flatMap((titulo, indice) => {
       const motivo = motivos[mapeoDetectado[indice] ?? ''];
       return motivo && !mapeo[indice] ? [{ titulo, motivo }] : [];
