@@ -87,7 +87,9 @@ export const CLIENTES: Ala = {
          OR (SELECT COALESCE(SUM(-importe_centavos), 0) FROM cuenta_movimientos
              WHERE cliente_id = c.id AND activo = 1 AND cobro_id IS NOT NULL)
             <> (SELECT COALESCE(SUM(importe_centavos), 0) FROM cobros
-                WHERE ref_id = c.id AND tipo = 'fiado' AND activo = 1)`,
+                WHERE ref_id = c.id AND tipo = 'fiado' AND activo = 1)
+             - (SELECT TOTAL(importe_centavos) FROM cheques
+                WHERE cliente_id = c.id AND estado = 'rechazado' AND activo = 1)`,
     'una deuda es tan vieja como lo más viejo que no se pagó': deudasMalFechadas,
     'los puntos de una venta valen mientras vale la venta': sql`
       SELECT m.id, v.estado FROM puntos_movimientos m JOIN ventas v ON v.id = m.venta_id

@@ -423,6 +423,7 @@ export const DISTRIBUCION: Ala = {
       SELECT ch.id, ch.estado FROM cheques ch
       LEFT JOIN auditoria a ON a.entidad = 'cheque' AND a.entidad_id = ch.id
       LEFT JOIN cuenta_movimientos debe ON debe.id = a.antes ->> 'cuentaMovId' AND debe.activo = 1
+        AND debe.importe_centavos = ch.importe_centavos
       LEFT JOIN proveedor_movimientos pago ON pago.id = a.antes ->> 'proveedorMovId' AND pago.activo = 1
       GROUP BY ch.id
       HAVING COUNT(debe.id) <> (ch.estado = 'rechazado')

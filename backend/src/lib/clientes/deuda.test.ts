@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, producto, TODAS, unica } from '#pruebas/catalogo.ts';
 import { cliente } from '#pruebas/clientes.ts';
+import { CHEQUE } from '#pruebas/distribucion.ts';
 import { enElMomento } from '#pruebas/momento.ts';
 import { vender } from '#pruebas/ventas.ts';
 import { devolverCobro } from '../caja/devueltos.ts';
+import { cambiarEstadoCheque } from '../distribucion/cheques.ts';
 import { registrarPagoCliente } from './cuenta.ts';
 import { impagosDeCada } from './deuda.ts';
 
@@ -12,6 +14,9 @@ type Hecho =
   | { paga: number }
   /** A payment, by its place among them, is given back. */
   | { devuelto: number }
+  | { cheque: number }
+  /** A cheque, by its place among them, and what the bank charged for it. */
+  | { rechazado: number; gastos: number }
   /** So much of what that purchase, by its place among them, took. */
   | { vuelve: number; de: number };
 
@@ -80,6 +85,20 @@ test.each<[string, [dia: number, Hecho][], [dia: number, importe: number][]]>([
       [1, 300],
     ],
   ],
+  [
+    'an old debt whose cheque bounced',
+    [
+      [1, { compra: 300 }],
+      [20, { compra: 100 }],
+      [25, { cheque: 350 }],
+      [60, { rechazado: 1, gastos: 30 }],
+    ],
+    [
+      [60, 30],
+      [20, 100],
+      [1, 300],
+    ],
+  ],
 ])('a debt is what nobody paid: %s', (_, hechos, impagos) => {
   enElMomento();
   const db = baseConDueno();
@@ -91,6 +110,12 @@ test.each<[string, [dia: number, Hecho][], [dia: number, importe: number][]]>([
     vi.setSystemTime(dia(cuando));
     if ('paga' in hecho) {
       registrarPagoCliente(db, TODAS, ana, { medio: 'efectivo', importeCentavos: hecho.paga }, AUTOR);
+    } else if ('cheque' in hecho) {
+      const cheque = { ...CHEQUE, importeCentavos: hecho.cheque };
+      registrarPagoCliente(db, TODAS, ana, { medio: 'cheque', cheque }, AUTOR);
+    } else if ('rechazado' in hecho) {
+      const datos = { estado: 'rechazado', gastosCentavos: hecho.gastos };
+      cambiarEstadoCheque(db, hecho.rechazado, datos, AUTOR);
     } else if ('devuelto' in hecho) {
       devolverCobro(db, TODAS, hecho.devuelto, { medio: 'efectivo' }, AUTOR);
     } else if ('vuelve' in hecho) {

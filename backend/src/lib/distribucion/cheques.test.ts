@@ -83,10 +83,11 @@ test("handed over it lowers the supplier's account; bounced, the customer owes i
   expect(cuentaProveedor(db, 1).movimientos).toMatchObject([
     { importeCentavos: -5000, medio: 'cheque', detalle: 'Cheque N.º 123 del Nación' },
   ]);
-  expect(movimientosCliente(db, almacen)[0]).toMatchObject({
-    saldoCentavos: 300,
-    detalle: 'Cheque rechazado N.º 123 del Nación (con $ 3,00 de gastos): Sin fondos',
-  });
+  expect(movimientosCliente(db, almacen)).toMatchObject([
+    { saldoCentavos: 300, detalle: 'Gastos del cheque rechazado N.º 123 del Nación' },
+    { saldoCentavos: 0, detalle: 'Cheque rechazado N.º 123 del Nación: Sin fondos' },
+    { saldoCentavos: -5000 },
+  ]);
   expect(rechaza(() => deshacer(pago))).toContain('No se puede deshacer: el cheque ya figura rechazado.');
   expect(rechaza(() => deshacer(entrega))).toContain('El cheque se cambió después de esto.');
 

@@ -165,6 +165,7 @@ interface FilaEstado {
 interface Movimientos {
   proveedorMovId?: number;
   cuentaMovId?: number;
+  gastosMovId?: number;
 }
 
 interface Efecto extends Movimientos {
@@ -242,7 +243,10 @@ function entregar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): E
   return { descripcion: `${descripcion} (baja su cuenta)`, cambios, proveedorMovId };
 }
 
-/** The customer owes it again. What a supplier was paid with it stays as it is. */
+/**
+ * The customer owes again what it paid, since when it did, and the bank's costs from today on. What a supplier was paid
+ * with it stays as it is.
+ */
 function rechazar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): Efecto {
   const motivo = textoOpcional(datos.motivo, 120);
   const gastos = leerImporteONada(datos.gastosCentavos, 'Revisá los gastos del rechazo.');
@@ -260,15 +264,17 @@ function rechazar(db: Base, cheque: Cheque, datos: Campos, usuarioId: number): E
       'Deshacé su baja en Actividad, para que vuelva a deber el cheque.',
     );
   }
-  const conGastos = gastos > 0 ? ` (con ${formatearImporte(gastos)} de gastos)` : '';
+  const ajuste = { clienteId, tipo: 'ajuste', usuarioId } as const;
   const cuentaMovId = anotarMovimiento(db, {
-    clienteId,
-    tipo: 'ajuste',
-    importe: cheque.importeCentavos + gastos,
-    detalle: `Cheque rechazado ${cualCheque(cheque)}${conGastos}${motivo ? `: ${motivo}` : ''}`,
-    usuarioId,
+    ...ajuste,
+    importe: cheque.importeCentavos,
+    cobroId: dato<number>(db, sql`SELECT cobro_id FROM cheques WHERE id = ${cheque.id}`),
+    detalle: `Cheque rechazado ${cualCheque(cheque)}${motivo ? `: ${motivo}` : ''}`,
   });
-  return { descripcion, cambios: { motivo }, cuentaMovId };
+  if (gastos === 0) return { descripcion, cambios: { motivo }, cuentaMovId };
+  const detalle = `Gastos del cheque rechazado ${cualCheque(cheque)}`;
+  const gastosMovId = anotarMovimiento(db, { ...ajuste, importe: gastos, detalle });
+  return { descripcion, cambios: { motivo }, cuentaMovId, gastosMovId };
 }
 
 /** Also the only way back into the portfolio. */
@@ -278,12 +284,16 @@ export const deshacerCheque: Deshacedor = (db, cambio) => {
     fila: antes,
     proveedorMovId,
     cuentaMovId,
+    gastosMovId,
   } = cambio.antes as Movimientos & { id: number; fila: FilaEstado };
   const cheque = obtenerCheque(db, id);
   if (cheque.estado === 'rechazado') controlarQueNoEste(db, cheque);
   cambiarFila(db, 'cheques', id, { ...antes });
   if (proveedorMovId) apagarAsiento(db, proveedorMovId);
-  ejecutar(db, sql`UPDATE cuenta_movimientos SET activo = 0 WHERE id = ${cuentaMovId ?? null}`);
+  ejecutar(
+    db,
+    sql`UPDATE cuenta_movimientos SET activo = 0 WHERE id IN (${cuentaMovId ?? null}, ${gastosMovId ?? null})`,
+  );
   return undefined;
 };
 
