@@ -77,13 +77,14 @@ test('a shop in use comes through every version with what it had', () => {
       (1, 1, 'recibida', '', '2026-01-01', '', 1), (2, 2, 'recibida', '', '2026-01-03', '', 1),
       (3, 3, 'recibida', '', '2026-01-04', '', 2);
     INSERT INTO compra_items (compra_id, variante_id, producto_id, nombre, cantidad, costo_centavos, costo_anterior_centavos)
-      VALUES (1, 30, 3, '', 1, 700, 500), (2, 30, 3, '', 1, 800, 700), (3, 30, 3, '', 1, 900, 800)`);
+      VALUES (1, 30, 3, '', 1, 700, 500), (2, 30, 3, '', 1, 800, 700), (3, 30, 3, '', 1, 900, 800);
+    INSERT INTO auditoria (fecha, accion, entidad, entidad_id, descripcion, antes) VALUES
+      ('', 'crear', 'compra', 3, '', '{"proveedorDado":{"proveedorId":2,"productos":[3]}}')`);
 
   correrMigraciones(db);
 
-  expect(filas(db, sql`SELECT id, proveedor_id, costo_del_precio FROM productos WHERE id = 3`)).toEqual([
-    { id: 3, proveedor_id: 2, costo_del_precio: 700 },
-  ]);
+  const agua = sql`SELECT proveedor_id, proveedor_de_compra, costo_del_precio FROM productos WHERE id = 3`;
+  expect(filas(db, agua)).toEqual([{ proveedor_id: 2, proveedor_de_compra: 2, costo_del_precio: 700 }]);
   expect(ajuste('margen_minimo')).toBe(35);
   expect(ajuste('teclas_rapidas')).toEqual([20, 11]);
   expect(ajuste('novedades_vistas')).toBe('1.24.0');

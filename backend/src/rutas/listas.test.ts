@@ -79,11 +79,16 @@ test('a list remembers the one before, and what was tied or separated by hand', 
 });
 
 test('what a list would change, product by product', async () => {
-  const { dueno, cargar, renglones, sur } = await comercio();
+  const { dueno, cargar, renglones, sur, ficha } = await comercio();
   const de = { costoCentavos: 1000, precioCentavos: 1500 };
   await articulo(dueno, 'alambre', { ...de, ...conCodigo('A') });
   await articulo(dueno, 'Bisagra', { ...de, ...conCodigo('B'), proveedorNuevo: 'Norte' });
-  await articulo(dueno, 'Clavo', { ...de, ...conCodigo('C') });
+  const clavo = await articulo(dueno, 'Clavo', { ...de, ...conCodigo('C') });
+  // Bought elsewhere for once.
+  await dueno.post('/compras', {
+    proveedorId: await proveedor(dueno, 'Oeste'),
+    renglones: [{ varianteId: clavo.varianteId, cantidad: 1, costoCentavos: 1000 }],
+  });
   await articulo(dueno, 'Disco', { ...de, ...conCodigo('D') });
   const { varianteId } = await articulo(dueno, 'Enchufe', de);
   await cargar([
@@ -105,8 +110,15 @@ test('what a list would change, product by product', async () => {
       esSuProveedor: true,
     },
     { nombre: 'Bisagra', costoNuevoCentavos: 2100, dudoso: true, esSuProveedor: false },
-    { nombre: 'Clavo', costoNuevoCentavos: 1000, precioSugeridoCentavos: 1800, precioListaCentavos: 1800 },
+    {
+      nombre: 'Clavo',
+      costoNuevoCentavos: 1000,
+      precioSugeridoCentavos: 1800,
+      precioListaCentavos: 1800,
+      esSuProveedor: true,
+    },
   ]);
+  expect((await ficha(clavo.id)).proveedor).toBe('Oeste');
 });
 
 test('applying a list moves kits too; its undo spares what was changed since, and asks for labels again', async () => {

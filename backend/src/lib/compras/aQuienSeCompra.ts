@@ -3,6 +3,22 @@ import { columna, conjunto, ejecutar, sql } from '../../db/sql.ts';
 import { indexarProducto } from '../catalogo/busqueda.ts';
 import { campos, idDe, idsDe } from '../nucleo/entrada.ts';
 
+/**
+ * Whose the product `p` is for a supplier's list. Where only a purchase gave it one, that may have been bought elsewhere
+ * for once.
+ */
+export const SU_PROVEEDOR = sql`NULLIF(p.proveedor_id, p.proveedor_de_compra)`;
+
+/** `darProveedor`, by a purchase. */
+export function darProveedorAlComprar(db: Base, proveedorId: number, productoIds: readonly number[]) {
+  const dado = darProveedor(db, proveedorId, productoIds);
+  ejecutar(
+    db,
+    sql`UPDATE productos SET proveedor_de_compra = ${proveedorId} WHERE id IN ${conjunto(dado.productos)}`,
+  );
+  return dado;
+}
+
 /** Those of the articles that name no supplier get this one, whom they are bought from: as the log keeps it. */
 export function darProveedor(db: Base, proveedorId: number, productoIds: readonly number[]) {
   const productos = deProveedor(db, null, productoIds);
@@ -23,6 +39,10 @@ const deProveedor = (db: Base, proveedorId: number | null, productoIds: readonly
   );
 
 function cambiarProveedor(db: Base, productoIds: readonly number[], proveedorId: number | null): void {
-  ejecutar(db, sql`UPDATE productos SET proveedor_id = ${proveedorId} WHERE id IN ${conjunto(productoIds)}`);
+  ejecutar(
+    db,
+    sql`UPDATE productos SET proveedor_id = ${proveedorId}, proveedor_de_compra = NULL
+        WHERE id IN ${conjunto(productoIds)}`,
+  );
   for (const id of productoIds) indexarProducto(db, id);
 }

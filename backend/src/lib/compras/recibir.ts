@@ -8,7 +8,7 @@ import { registrar } from '../nucleo/auditoria.ts';
 import { type Campos, diaONada, estaVacio, idDe, listaDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { siguienteNumero } from '../nucleo/numeros.ts';
-import { darProveedor } from './aQuienSeCompra.ts';
+import { darProveedorAlComprar } from './aQuienSeCompra.ts';
 import { anotarEnCuenta } from './cuentas.ts';
 import { importe, leerFacturaCompra } from './entrada.ts';
 import { guardarFactura, leerRemito } from './factura.ts';
@@ -37,7 +37,7 @@ export function recibirCompra(db: Base, datos: Campos, autorId: number): CambioD
     guardarRenglones(db, id, recepcion.renglones, (renglon) => ingresarRenglon(db, renglon, porLaCompra));
     const renglones = llegados(recepcion.renglones);
     const precios = actualizarPrecios(db, renglones, recepcion.precios);
-    const proveedorDado = proveedor && darProveedor(db, proveedor.id, comprados(db, renglones));
+    const proveedorDado = proveedor && darProveedorAlComprar(db, proveedor.id, comprados(db, renglones));
 
     if (proveedor) {
       const deuda = { importeCentavos: recepcion.totalCentavos, compraId: id, detalle: motivo };

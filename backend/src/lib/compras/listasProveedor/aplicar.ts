@@ -19,7 +19,7 @@ import { type Deshacedor, registrar } from '../../nucleo/auditoria.ts';
 import { campos, enteroDe, idDe, listaDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { deCorrido, recorrer, type Trabajo } from '../../nucleo/trabajo.ts';
-import { darProveedor, quitarProveedor } from '../aQuienSeCompra.ts';
+import { darProveedor, quitarProveedor, SU_PROVEEDOR } from '../aQuienSeCompra.ts';
 import { proveedorValido } from '../importacionCompras/analisis.ts';
 import { COSTO_UNITARIO, listaImportada, listaVigente } from './tablas.ts';
 
@@ -140,7 +140,7 @@ function* cotizar(db: Base, listaId: number): Trabajo<Cotizacion> {
       // A kit costs what its parts cost, whatever a list asks for the whole, and a piece isn't a kilo.
       filas<Cotizado & { id: number; activo: 0 | 1 }>(
         db,
-        sql`SELECT i.id, p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, p.activo, ${SUS_PRECIOS},
+        sql`SELECT i.id, p.id AS productoId, p.nombre, ${SU_PROVEEDOR} AS proveedorId, p.activo, ${SUS_PRECIOS},
                    IIF(p.es_kit OR ${ES_DE_OTRA_COSA}, 0, ${COSTO_UNITARIO}) AS costoLista,
                    IIF(${ES_DE_OTRA_COSA}, 0, ROUND(COALESCE(i.sugerido_centavos, 0) / i.multiplicador)) AS precioLista
             FROM proveedor_lista_items i
@@ -181,7 +181,7 @@ function losQueSiguen(
   const otros = [...costos.keys()].filter((id) => !enLista.has(id));
   return filas<Cotizado>(
     db,
-    sql`SELECT p.id AS productoId, p.nombre, p.proveedor_id AS proveedorId, ${SUS_PRECIOS}, 0 AS precioLista
+    sql`SELECT p.id AS productoId, p.nombre, ${SU_PROVEEDOR} AS proveedorId, ${SUS_PRECIOS}, 0 AS precioLista
         FROM productos p WHERE p.id IN ${conjunto(otros)} AND p.activo = 1`,
   ).map((p) => ({ ...p, costoLista: costos.get(p.productoId) ?? 0, sigue: true }));
 }
