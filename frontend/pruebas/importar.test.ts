@@ -425,6 +425,7 @@ test('a price list is loaded, tied and applied, and its new articles are created
     ['F', 'FIDEOS BULTO', 20_000],
     ['Y', 'YERBA', 1100],
     ['T', 'TURRON X 50', 5000],
+    ['S', 'YERBA SUAVE', 1200],
   ]);
   await fila(pagina, /TURRON/).waitFor();
   await pulsar('F9');
@@ -443,7 +444,10 @@ test('a price list is loaded, tied and applied, and its new articles are created
   await dice(fila(pagina, /Turron/)).toMatch(/Viene por 50\s[\s\S]*\$ 150,00/);
   expect(await barreras()).toEqual([]);
   await pulsar('Enter');
-  await pagina.getByText('Creaste 1 producto').waitFor();
+  await dice(pagina.getByRole('dialog')).toMatch(/Uno quedó sin crear[\s\S]*¿Será Yerba\?/);
+  expect(await barreras()).toEqual([]);
+  await pulsar('F6');
+  await fila(pagina, /YERBA SUAVE.*Unido a mano/).waitFor();
 
   await pulsar('F9');
   await dice(fila(pagina, /Fideos/)).toContain('Cambia demasiado');
@@ -458,6 +462,7 @@ test('a price list is loaded, tied and applied, and its new articles are created
     'Fideos 1000 1500',
     'Turron 100 150',
     'Yerba 1100 1650',
+    'Yerba suave 1200 1800',
   ]);
   await pulsar('Control+z');
   await expect.poll(precios).toContain('Yerba 1000 1500');

@@ -355,6 +355,37 @@ test('a first list makes no second article of what the shop has, and cuts no mea
   expect((await renglones()).find((r) => r.id === tubo)?.articulo).toBe('Tubo 20 x 20 x 1,2');
 });
 
+test('of a new distributor every article is created that is none of the shop, and somebody may say so of the rest', async () => {
+  const { dueno, cargar, sur } = await comercio('supermercado');
+  for (const nombre of ['Yerba Playadito 1 kg', 'Arroz Marolio 1 kg', 'Atún al natural 170 g'])
+    await articulo(dueno, nombre);
+  await cargar(
+    [
+      ['ARROZ GALLO 1 KG', 10],
+      ['HARINA PUREZA 1 KG', 20],
+      ['YERBA MATE PLAYAD. 1KG', 30],
+      ['ARROZ MARLIO LARGO FINO 1 KG', 40],
+      ['ATUN AL NATURAL CUMANA 170 G', 50],
+    ],
+    sur,
+    {},
+    ['Artículo', 'Precio'],
+  );
+  const ver = async (datos: object): Promise<GrupoACrear[]> =>
+    (await dueno.post(`/listas/${sur}/crear/vista`, { todos: true, ...datos })).cuerpo;
+  const grupos = await ver({});
+  expect(grupos.map((g) => g.parecido)).toEqual([
+    null,
+    null,
+    'Yerba Playadito 1 kg',
+    'Arroz Marolio 1 kg',
+    'Atún al natural 170 g',
+  ]);
+  const sonOtros = grupos.at(-1)?.itemIds;
+  expect((await ver({ sonOtros })).at(-1)?.parecido).toBe(null);
+  expect((await dueno.post(`/listas/${sur}/crear`, { todos: true, sonOtros })).cuerpo.creados).toBe(3);
+});
+
 test('a price of 100 g makes articles that are sold by weight, and says nothing of a piece', async () => {
   const { dueno, cargar, sur, ficha, renglones } = await comercio('supermercado');
   const pieza = await articulo(dueno, 'Salamín', { costoCentavos: 0, precioCentavos: 300_000 });

@@ -89,6 +89,13 @@ export class Parecidos<Cosa> {
     return nueva;
   }
 
+  /** Whether some name has it, be it cut short here. */
+  conoce(palabra: string): boolean {
+    return (this.porRaiz.get(palabra.slice(0, 3)) ?? []).some((entrada) =>
+      entrada.palabra.startsWith(palabra),
+    );
+  }
+
   /** Those whose `parecido(nombre, theirs)` reaches `minimo`, which is above 0. */
   buscar(nombre: string, minimo: number): { cosa: Cosa; parecido: number }[] {
     const texto = prepararTexto(nombre);
@@ -147,7 +154,7 @@ const otraMedida = (a: Pick<TextoPreparado, 'numeros'>, b: Pick<TextoPreparado, 
 const estan = (unos: readonly string[], otros: readonly string[]) => unos.every((n) => otros.includes(n));
 
 /** The same, or one of them cut short: "choc" and "chocolate". */
-function mismaPalabra(a: string, b: string): boolean {
+export function mismaPalabra(a: string, b: string): boolean {
   return a === b || (a.length >= 3 && b.length >= 3 && (a.startsWith(b) || b.startsWith(a)));
 }
 
@@ -166,6 +173,12 @@ const VACIAS = new Set(['de', 'del', 'la', 'el', 'los', 'las', 'en', 'x', 'y', '
 
 /** "Harina s/TACC 1,5kg" is harina, sin, tacc, 1_5, kg. The inches of 3/8 are one word too, and those of 1.1/2 are two. */
 export const palabras = (texto: string): string[] => pedazosDe(texto).flatMap(palabrasDe);
+
+const MEDIDAS = new Set([...UNIDADES.values(), 'cm', 'mm', 'w', 'v']);
+
+/** "Harina s/TACC 1,5kg" is harina, sin, tacc. */
+export const palabrasSinMedidas = (texto: string): string[] =>
+  palabras(texto).filter((palabra) => !tieneNumeros(palabra) && !MEDIDAS.has(palabra));
 
 /** What stands between blanks, which no word goes across. */
 function pedazosDe(texto: string): string[] {

@@ -33,19 +33,56 @@ interface Props {
   alCerrar(): void;
 }
 
+/** What was left out, and how the others were created. */
+interface Saltados {
+  saltados: Creacion['saltados'];
+  datos: object;
+}
+
 export function Crear(props: Props) {
-  const [saltados, setSaltados] = useState<Creacion['saltados'] | null>(null);
-  if (!saltados) return <Preparar {...props} alSaltar={setSaltados} />;
+  const [afuera, setAfuera] = useState<Saltados | null>(null);
+  if (!afuera) return <Preparar {...props} alSaltar={setAfuera} />;
+  return <QuedaronAfuera {...props} {...afuera} alSaltar={setAfuera} />;
+}
+
+function QuedaronAfuera({
+  lista,
+  saltados,
+  datos,
+  alCrear,
+  alCerrar,
+  alSaltar,
+}: Props & Saltados & { alSaltar(afuera: Saltados): void }) {
+  const itemIds = saltados.flatMap((s) => s.quizasOtros ?? []);
+  const crear = useAccion(
+    (api) => api.post<Creacion>(`/listas/${lista.proveedorId}/crear`, { ...datos, itemIds }),
+    {
+      aviso: avisoDeCreados,
+      deshacer: true,
+      alTerminar(creacion) {
+        alCrear();
+        if (creacion.saltados.length > 0) alSaltar({ saltados: creacion.saltados, datos });
+        else alCerrar();
+      },
+    },
+  );
   return (
     <Dialogo
       titulo={saltados.length === 1 ? 'Uno quedó sin crear' : `${saltados.length} quedaron sin crear`}
       subtitulo="Siguen en la lista, sin unir. Con Enter sobre uno, lo unís."
       ancho={44}
-      alCerrar={props.alCerrar}
+      alCerrar={alCerrar}
       pie={
-        <Boton variant="filled" tecla="Enter" onClick={props.alCerrar}>
-          Entendido
-        </Boton>
+        <>
+          {itemIds.length > 0 && (
+            <Boton tecla="F6" loading={crear.ocupada} onClick={crear.hacer}>
+              Crear igual los parecidos
+            </Boton>
+          )}
+          <Boton variant="filled" tecla="Enter" onClick={alCerrar}>
+            Entendido
+          </Boton>
+        </>
       }
     >
       <Lista
@@ -69,13 +106,16 @@ export function Crear(props: Props) {
   );
 }
 
+const avisoDeCreados = ({ creados, unidos }: Creacion) =>
+  `Creaste ${cuantosProductos(creados)}${unidos > 0 ? ` y uniste ${unidos} que ya tenías` : ''}`;
+
 function Preparar({
   lista,
   marcados,
   alCrear,
   alCerrar,
   alSaltar,
-}: Props & { alSaltar(s: Creacion['saltados']): void }) {
+}: Props & { alSaltar(afuera: Saltados): void }) {
   const { decir } = useSesion();
   const camino = `/listas/${lista.proveedorId}`;
   const f = useFormulario<Record<'margen' | 'categoriaId', number | null>>({ margen: 40, categoriaId: null });
@@ -86,9 +126,11 @@ function Preparar({
     vienenVarios: false,
     salvo: [],
   });
+  const [sonOtros, setSonOtros] = useState<readonly number[]>([]);
+  const dicho = { ...cuales, ...cuantos, sonOtros };
   const vista = useQuery({
-    queryKey: ['crear desde la lista', camino, cuantos],
-    queryFn: () => api.post<GrupoACrear[]>(`${camino}/crear/vista`, { ...cuales, ...cuantos }),
+    queryKey: ['crear desde la lista', camino, dicho],
+    queryFn: () => api.post<GrupoACrear[]>(`${camino}/crear/vista`, dicho),
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
@@ -97,24 +139,25 @@ function Preparar({
   const nuevos = porDestino.get('se_crea') ?? [];
   const quedanTodosAfuera = grupos !== undefined && nuevos.length === 0 && !porDestino.has('se_une');
   const dudosos = nuevos.filter(noSeSabeCuantos);
-  const afuera = porDestino.get('se_parece')?.length ?? 0;
+  const parecidos = porDestino.get('se_parece') ?? [];
   const otros = lista.renglones - lista.unidos - (grupos?.flatMap((g) => g.itemIds).length ?? 0);
 
-  const crear = useAccion(
-    (api) => api.post<Creacion>(`${camino}/crear`, { ...cuales, ...cuantos, ...f.datos }),
-    {
-      aviso: ({ creados, unidos }) =>
-        `Creaste ${cuantosProductos(creados)}${unidos > 0 ? ` y uniste ${unidos} que ya tenías` : ''}`,
-      deshacer: true,
-      enFormulario: true,
-      alDeshacer: alCerrar,
-      alTerminar({ saltados }) {
-        alCrear();
-        if (saltados.length > 0) alSaltar(saltados);
-        else alCerrar();
-      },
+  const crear = useAccion((api) => api.post<Creacion>(`${camino}/crear`, { ...dicho, ...f.datos }), {
+    aviso: avisoDeCreados,
+    deshacer: true,
+    enFormulario: true,
+    alDeshacer: alCerrar,
+    alTerminar({ saltados }) {
+      alCrear();
+      if (saltados.length > 0) alSaltar({ saltados, datos: { ...cuantos, ...f.datos } });
+      else alCerrar();
     },
-  );
+  });
+  function abrir(grupo: GrupoACrear): void {
+    if (noSeSabeCuantos(grupo)) setCuantos({ ...cuantos, salvo: alternar(cuantos.salvo, grupo.itemIds) });
+    else if (destinoDe(grupo) === 'se_parece' || grupo.itemIds.some((id) => sonOtros.includes(id)))
+      setSonOtros(alternar(sonOtros, grupo.itemIds));
+  }
   return (
     <Panel
       titulo={decir('Crear {productos} desde la lista')}
@@ -156,16 +199,15 @@ function Preparar({
       <Lista
         nombre="Cómo quedan"
         consulta={vista}
-        filas={grupos}
+        // The next one that may be theirs takes the place, under Enter, of the one that was told to be another.
+        filas={grupos && [...parecidos, ...grupos.filter((g) => !parecidos.includes(g))]}
         clave={(g) => g.itemIds.join()}
         columnas={columnas((costo) => precioConPorcentaje(costo, margen ?? 0, redondeo))}
-        alAbrir={
-          dudosos.length > 0
-            ? (g) =>
-                noSeSabeCuantos(g) && setCuantos({ ...cuantos, salvo: alternar(cuantos.salvo, g.itemIds) })
-            : undefined
+        alAbrir={dudosos.length + parecidos.length + sonOtros.length > 0 ? abrir : undefined}
+        pie={
+          parecidos.length > 0 &&
+          `Afuera, porque se parecen a los tuyos: ${formatearNumero(parecidos.length)}. Con Enter sobre uno, lo creás igual.`
         }
-        pie={afuera > 0 && `Afuera, porque se parecen a los tuyos: ${formatearNumero(afuera)}.`}
         vacio={null}
       />
     </Panel>

@@ -6,7 +6,9 @@ import { limpiarColor, limpiarTalle, type Unidad } from '#shared/productos.ts';
 import { precioConPorcentaje, type Redondeo } from '#shared/redondeos.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { conjunto, dato, filas, sql, transaccion } from '../../../db/sql.ts';
+import { casiIgual } from '../../catalogo/busqueda.ts';
 import { conArticulo } from '../../catalogo/catalogos.ts';
+import { mismaPalabra, palabrasSinMedidas } from '../../catalogo/parecido.ts';
 import type { DatosProducto } from '../../catalogo/productos/datos.ts';
 import { altaDeProducto } from '../../catalogo/productos/guardar.ts';
 import { retirarSinUso } from '../../catalogo/productos/historia.ts';
@@ -61,12 +63,14 @@ export interface Creacion {
   /** Groups that existed already, and were only tied. */
   unidos: number;
   renglones: number;
-  saltados: { descripcion: string; motivo: string }[];
+  /** `quizasOtros` are the rows that only look like the shop's. */
+  saltados: { descripcion: string; motivo: string; quizasOtros?: number[] }[];
 }
 
 /**
  * `datos` is {margen, todos} or {margen, itemIds}, and {vienenVarios, salvo}: whether the number that `quizasTrae` gives
- * counts what comes, and the rows where it is the other way round. It writes nothing.
+ * counts what comes, and the rows where it is the other way round. `sonOtros` are rows that are no article of the shop's,
+ * however alike. It writes nothing.
  */
 export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos): Trabajo<GrupoACrear[]> {
   proveedorValido(db, proveedorId);
@@ -78,7 +82,7 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
   };
   const items = elegirItems(db, listaId, datos);
   const alReves = new Set(idsDe(datos.salvo));
-  const sonTodos = datos.todos === true;
+  const sonOtros = new Set(idsDe(datos.sonOtros));
   const conocido = yield* conocerProveedor(db, proveedorId);
 
   const grupos = new Map<string | number, GrupoACrear>();
@@ -88,7 +92,8 @@ export function* prepararCreacion(db: Base, proveedorId: number, datos: Campos):
     const { id: itemId, codigoBarras, descripcion } = item;
     const vienenVarios = (datos.vienenVarios === true) !== alReves.has(itemId);
     const { talle, color, ...producto } = interpretar(item, reglas, vienenVarios);
-    const { esUno, enSuTalle, trae, parecido } = yield* loQueHay(conocido, item, producto.nombre, sonTodos);
+    const sugerir = datos.todos === true && !sonOtros.has(itemId);
+    const { esUno, enSuTalle, trae, parecido } = yield* loQueHay(conocido, item, producto.nombre, sugerir);
     const clave =
       talle || color ? `${normalizarBusqueda(producto.nombre)}|${producto.costoCentavos}` : itemId;
     const grupo: GrupoACrear = grupos.get(clave) ?? {
@@ -144,7 +149,11 @@ export function* crearDesdeLista(
         else productos.push(creado);
       } catch (error) {
         if (!(error instanceof ErrorUsuario)) throw error;
-        saltados.push({ descripcion: grupo.nombre, motivo: decir(db, error.message) });
+        saltados.push({
+          descripcion: grupo.nombre,
+          motivo: decir(db, error.message),
+          ...(destinoDe(grupo) === 'se_parece' && { quizasOtros: grupo.itemIds }),
+        });
       }
     }
     if (items.length === 0) throw new ErrorUsuario('No se pudo crear ninguno.', saltados[0]?.motivo);
@@ -248,13 +257,28 @@ function* loQueHay({ catalogo, resolverUno }: Conocido, item: Item, nombre: stri
   const esUno = seguro
     ? catalogo.porVariante.get(seguro.varianteId)
     : catalogo.porProducto.get(normalizarBusqueda(nombre));
+  const conocidos = sugerencias.length > 0 ? yield* catalogo.parecidos('nombre') : undefined;
+  const quizas = sugerencias.find(({ varianteId }) => {
+    const suyo = catalogo.porVariante.get(varianteId)?.producto ?? '';
+    return !esOtro(nombre, suyo, (palabra) => conocidos?.conoce(palabra) ?? false);
+  });
   return {
     esUno,
     enSuTalle: articulo !== null,
     trae: seguro || !esUno ? multiplicador : cuantoTrae(item, aArticulo(esUno)),
-    parecido: sugerencias[0]?.nombre ?? null,
+    parecido: quizas?.nombre ?? null,
   };
 }
+
+/** A measure alone is no likeness, and neither is "Arroz" where each has a brand of its own. */
+function esOtro(nuevo: string, suyo: string, conoce: (palabra: string) => boolean): boolean {
+  const [nuevas, suyas] = [palabrasSinMedidas(nuevo), palabrasSinMedidas(suyo)];
+  const esta = (una: string) => nuevas.some((otra) => mismaPalabra(una, otra) || malEscrita(una, otra));
+  return !suyas.some(esta) || (!suyas.every(esta) && !nuevas.every(conoce));
+}
+
+const malEscrita = (una: string, otra: string) =>
+  Math.min(una.length, otra.length) > 4 && casiIgual(una, otra);
 
 const igual = (a: string | null, b: string | null) => normalizarBusqueda(a) === normalizarBusqueda(b);
 
