@@ -165,6 +165,15 @@ test.each<[string, lista: string, factura: string, EnSusHojas]>([
     ],
   ],
   [
+    'that lists the bottle and invoices the box',
+    'Código;Descripción;Precio',
+    'Código;Descripción;Cant;Precio;Importe',
+    (_, cual, nombre, costo) => [
+      [500 + cual, `${nombre} X 3`, costo],
+      [500 + cual, `${nombre} X 3`, 1, 3 * costo, 3 * costo],
+    ],
+  ],
+  [
     'that gives a discount',
     'Art.;Descripción;Lista;Dto',
     'Art.;Descripción;Cant.;Precio;% Bonif.;Neto',
@@ -182,7 +191,7 @@ test.each<[string, lista: string, factura: string, EnSusHojas]>([
     const hay = async () =>
       (await dueno.get('/productos')).cuerpo.productos.map(
         (p: { nombre: string; costoCentavos: number; stock: number }) => [
-          p.nombre,
+          p.nombre.replace(' x 3', ''),
           p.costoCentavos / 100,
           p.stock,
         ],
@@ -215,10 +224,15 @@ test.each<[string, lista: string, factura: string, EnSusHojas]>([
       expect([deAntes.formatoRecordado, deAntes.sumarIva, deAntes.disputas]).toEqual([mes > 0, mes > 0, []]);
       const importacion = { id: deAntes.id, mapeo: { ...camposDe(deAntes) }, sumarIva: true };
       const { renglones } = await leer('/compras/importar/analizar', importacion);
+      const equivalencias = renglones.map((r) => ({ ...r, varianteId: r.articulo?.varianteId }));
       await dueno.post('/compras', {
         proveedorId,
-        importacion,
-        renglones: renglones.map((r) => ({ ...r, varianteId: r.articulo?.varianteId })),
+        importacion: { ...importacion, equivalencias },
+        renglones: equivalencias.map(({ varianteId, multiplicador, cantidad, costoCentavos }) => ({
+          varianteId,
+          cantidad: cantidad * multiplicador,
+          costoCentavos: costoCentavos / multiplicador,
+        })),
       });
     }
     expect(await hay()).toEqual([

@@ -1,6 +1,6 @@
 import { medidaQueTrae } from '#shared/compras.ts';
 import { normalizarBusqueda, redondear } from '#shared/formato.ts';
-import { cuantoTrae, esCodigoDeBarras, multiplicadorSugerido } from '#shared/listas.ts';
+import { cuantoTrae, esCodigoDeBarras, esCostoDudoso, multiplicadorSugerido } from '#shared/listas.ts';
 import { esDeColor, raizDeColor } from '#shared/palabras.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { filas, sql } from '../../../db/sql.ts';
@@ -242,9 +242,19 @@ function multiplicadorDe(
   if (!equivalencia || porVariante.get(equivalencia.varianteId)?.productoId !== articulo.productoId)
     return cuantoTrae(renglon, articulo);
   const { multiplicador } = equivalencia;
-  return multiplicador === 1 && articulo.como === 'barras'
-    ? medidaQueTrae(renglon.descripcion, articulo.unidad)
-    : multiplicador;
+  const aprendido =
+    multiplicador === 1 && articulo.como === 'barras'
+      ? medidaQueTrae(renglon.descripcion, articulo.unidad)
+      : multiplicador;
+  // Some list the bottle and invoice the box, and "x 6" may stand in the shop's own name for it.
+  const dicho = cuantoTrae(renglon, { ...articulo, nombre: '' });
+  return esDudoso(renglon, articulo, aprendido) && !esDudoso(renglon, articulo, dicho) ? dicho : aprendido;
+}
+
+/** What was loaded in a hurry has a price alone, and nobody buys above it. */
+function esDudoso(renglon: RenglonAResolver, { costoCentavos, precioCentavos }: Articulo, trae: number) {
+  const uno = renglon.costoCentavos / trae;
+  return costoCentavos > 0 ? esCostoDudoso(costoCentavos, uno) : precioCentavos > 0 && uno > precioCentavos;
 }
 
 // --- What looks alike ----------------------------------------------------------------------------
