@@ -379,7 +379,7 @@ test('the accountant’s workbook', async () => {
   );
 });
 
-test('what came back for a voucher and what a closing took out are in every sum', async () => {
+test('what came back for a voucher is in every sum, and what a closing took out is no withdrawal', async () => {
   const { db, cafe, el } = await marzo();
   const items = [{ varianteId: cafe, cantidad: 1 }];
   el('03-19T10:00');
@@ -404,8 +404,10 @@ test('what came back for a voucher and what a closing took out are in every sum'
     '2026-03-31|1000|0|1000|0',
     'Total del mes|7190|3190|1000|3000',
   ]);
-  expect(libro['Gastos y retiros']?.at(-1)).toBe('2026-03-20T13:00:00.000Z|Retiro|Cierre de caja|4700|ANA');
-  expect(libro.Resumen).toContain('Retiros de la caja|4900');
+  expect(libro['Gastos y retiros']?.at(-1)).toBe(
+    '2026-03-20T13:00:00.000Z|Cierre|Lo que no quedó en el cajón|4700|ANA',
+  );
+  expect(libro.Resumen).toContain('Retiros de la caja|200');
 });
 
 test('what nobody said that was left at a closing is what the next shift began with', async () => {
@@ -419,7 +421,7 @@ test('what nobody said that was left at a closing is what the next shift began w
   expect(await retiros()).toEqual([]);
   el('03-21T10:00');
   abrirCaja(db, { inicialCentavos: 20_000 }, AUTOR);
-  expect(await retiros()).toEqual(['2026-03-20T13:00:00.000Z|Retiro|Cierre de caja|4800|ANA']);
+  expect(await retiros()).toEqual(['2026-03-20T13:00:00.000Z|Cierre|Lo que no quedó en el cajón|4800|ANA']);
 });
 
 test('a month without anything says so on each of the accountant’s sheets', async () => {

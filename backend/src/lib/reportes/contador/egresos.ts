@@ -171,11 +171,12 @@ const NOMBRE_TIPO: Readonly<Record<string, string>> = {
   gasto: 'Gasto',
   retiro: 'Retiro',
   ingreso: 'Ingreso',
+  cierre: 'Cierre',
 };
 
 /**
- * Dollars are listed, and added to nothing. What isn't left in the drawer at a closing is taken out too: where nobody said
- * how much was, the next shift began with it.
+ * Dollars are listed, and added to nothing, and so is what a closing didn't leave in the drawer: where nobody said how
+ * much was left, the next shift began with it.
  */
 export function movimientosDeCaja(db: Base, mes: PeriodoMes): Seccion {
   const aMano = filas<Movimiento>(
@@ -186,7 +187,7 @@ export function movimientosDeCaja(db: Base, mes: PeriodoMes): Seccion {
   );
   const alCerrar = filas<Movimiento>(
     db,
-    sql`SELECT c.cerrada AS fecha, 'retiro' AS tipo, 'Cierre de caja' AS motivo, 1 AS enPesos,
+    sql`SELECT c.cerrada AS fecha, 'cierre' AS tipo, 'Lo que no quedó en el cajón' AS motivo, 1 AS enPesos,
                c.contado_centavos - COALESCE(c.dejado_centavos, (
                  SELECT inicial_centavos FROM cajas
                  WHERE puesto_id IS c.puesto_id AND id > c.id ORDER BY id LIMIT 1)) AS centavos, u.nombre AS usuario
