@@ -56,6 +56,19 @@ test('what cannot be answered says so in words', async () => {
   expect((await nadie.post('/ingresar')).estado).toBe(401);
 });
 
+test('a program on this PC may send its JSON in pieces, neither compressed nor of any size', async () => {
+  const { url } = await servidorDePrueba();
+  const mandar = async (partes: Iterable<string>, headers = {}) => {
+    const body = ReadableStream.from(Array.from(partes, (parte) => Buffer.from(parte)));
+    const pedido = { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body };
+    return (await fetch(`${url}/api/ingresar`, { ...pedido, duplex: 'half' })).status;
+  };
+  expect(await mandar('{"usuarioId":1,"pin":"9999"}')).toBe(401);
+  expect(await mandar(['{}'], { 'content-encoding': 'gzip' })).toBe(415);
+  const mega = 'x'.repeat(2 ** 20);
+  expect(await mandar(['{"pin":"', ...Array.from({ length: 41 }, () => mega), '"}'])).toBe(500);
+});
+
 test('a fault is logged and answered without its words', async () => {
   const { db, dueno } = await comercioDePrueba();
   db.exec('ALTER TABLE comercio RENAME TO comercio_perdido');

@@ -91,7 +91,7 @@ export function crearServidor(opciones: Opciones = {}): Servidor {
     red,
     copiaAntesDeActualizar: () => terminal !== undefined || copiaAntesDeActualizar(db, config),
     async iniciar() {
-      http = await escuchar(app, config.puerto, config.host);
+      http = await escuchar(app, config.puerto, config.host, { enPartes: true });
       const puerto = puertoDe(http);
       const url = `http://${config.host}:${puerto}`;
       registro.info(`Servidor local listo en ${url}`);

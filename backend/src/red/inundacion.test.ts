@@ -114,6 +114,10 @@ test('whatever a hostile device sends, the next scan is answered and the memory 
     expect(megas).toBeLessThan(200);
   }
 
+  // The shop's network takes none of that, where a program on this PC may send its body in pieces.
+  const [deLaRed = 0] = puertos;
+  expect(await mandar(deLaRed, RUTAS.emparejar, enPedazos, deAUnByte)).toBe('415');
+
   const archivo = (await libroRepetido()).toString('base64');
   const leida = await durante(dueno.post('/importaciones/analizar', { nombre: 'lista.xlsx', archivo }));
   expect(negativa(leida.respuesta)).toBe('400 Esa planilla es demasiado grande.');
