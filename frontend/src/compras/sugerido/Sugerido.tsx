@@ -1,5 +1,5 @@
 import { Alert, Text } from '@mantine/core';
-import { IconCircleCheck, IconSearch } from '@tabler/icons-react';
+import { IconSearch } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { useLocation } from 'wouter';
 import type { Compra, ResumenCompra } from '#servidor/lib/compras/ficha.ts';
@@ -142,14 +142,12 @@ export function Sugerido() {
           buscado ? (
             <Vacio
               icono={IconSearch}
-              titulo={`No falta nada con «${buscado}»`}
+              titulo={`Nada con «${buscado}» llegó a su stock mínimo`}
               texto="Para pedirlo igual, agregalo en «Nuevo pedido», en Compras."
             />
           ) : (
             <Vacio
-              icono={IconCircleCheck}
-              color="green"
-              titulo="No falta nada"
+              titulo="Nada llegó a su stock mínimo"
               texto={decir(
                 'Acá aparece cada {producto} que llega a su stock mínimo. El mínimo se pone en su ficha.',
               )}
