@@ -211,6 +211,28 @@ test.each(FORMAS_DE_DECIRLO)(
   },
 );
 
+test('a first count that is undone, closed anew and undone again leaves what the stock began with', () => {
+  enElMomento();
+  const { db, cambiar, deshacer, hay } = tienda();
+  const { id } = alPaso(db);
+  cambiar(id, { variantes: [{ talle: 'S' }, { talle: 'M' }] });
+  const [, deS = 0, deM = 0] = obtenerProducto(db, id).variantes.map((v) => v.id);
+  const recuento = crearRecuento(db, {}, AUTOR).id;
+  contar(db, recuento, { varianteId: deS, cantidad: 9 });
+  aplicarRecuento(db, recuento, { conMovido: true }, AUTOR);
+  const cierre = ultimoCambio(db);
+  vi.advanceTimersByTime(60_000);
+  ajustarStock(db, deM, 4, 'Lo conté', AUTOR);
+  deshacer(cierre);
+  for (const cantidad of [9, 15]) {
+    contar(db, recuento, { varianteId: deS, cantidad, modo: 'fijar', sigue: true });
+    aplicarRecuento(db, recuento, { conMovido: true }, AUTOR);
+    expect(hay(id)).toMatchObject({ S: cantidad, M: 4 });
+    deshacer();
+    expect(hay(id)).toMatchObject({ S: 9, M: 4 });
+  }
+});
+
 test.each(FORMAS_DE_DECIRLO)(
   'a first stock, by %s, that is taken back leaves what people are counting',
   (_, decir) => {

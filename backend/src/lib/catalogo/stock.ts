@@ -301,14 +301,18 @@ export interface Corregido {
   neto: number;
 }
 
-/** Those that meet the conditions on `d`. The instant only spares reading all of the ledger. */
+/**
+ * Those that meet the conditions on `d`. The instant only spares reading all of the ledger. What a stock began with in a
+ * count may have stayed as that was undone: closed anew, the count corrected something else.
+ */
 export const leerDichos = (db: Base, cuales: Sql) =>
   filas<Corregido>(
     db,
     sql`SELECT d.id, d.variante_id AS varianteId, d.instante, d.tipo, d.motivo, d.referencia, (
           SELECT ROUND(TOTAL(m.cantidad), 3) FROM movimientos_stock m
           WHERE m.variante_id = d.variante_id AND m.fecha >= d.instante
-            AND d.referencia IN (COALESCE(m.referencia, ''), 'ajuste:' || m.id)) AS neto
+            AND d.referencia IN (COALESCE(m.referencia, ''), 'ajuste:' || m.id)
+            AND (m.tipo = 'recuento' OR d.tipo <> 'recuento')) AS neto
         FROM dichos d WHERE ${cuales} ORDER BY d.id`,
   );
 
