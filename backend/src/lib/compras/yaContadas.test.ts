@@ -170,24 +170,31 @@ test('what somebody counted by hand on one day and on another is asked about by 
   expect(stocks()).toEqual([29, 17, 17, 17]);
 });
 
-test('what the first count of an article found may have come with a delivery, which is neither there twice nor lost', async () => {
-  const db = baseConDueno();
-  const varianteId = unica(producto(db, 'Alfajor', { controlaStock: false, alPaso: true }));
-  const { id } = crearRecuento(db, {}, AUTOR);
-  contar(db, id, { varianteId, cantidad: 54 });
-  aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+test.each([0, 48, 96])(
+  'what the first count of an article found, of which %i had been bought, may have come with a delivery, which is neither there twice nor lost',
+  async (comprados) => {
+    const db = baseConDueno();
+    const varianteId = unica(producto(db, 'Alfajor', { controlaStock: false, alPaso: true }));
+    if (comprados > 0) {
+      const antes = [{ varianteId, cantidad: comprados, costoCentavos: 500 }];
+      recibirCompra(db, { renglones: antes, medio: 'transferencia' }, AUTOR);
+    }
+    const { id } = crearRecuento(db, {}, AUTOR);
+    contar(db, id, { varianteId, cantidad: 54 });
+    aplicarRecuento(db, id, { conMovido: true }, AUTOR);
 
-  const renglones = [{ varianteId, cantidad: 24, costoCentavos: 500 }];
-  expect(quizasYaContadas(db, renglones)).toMatchObject([{ sobraron: [{ cantidad: 54 }] }]);
-  const medio = 'transferencia';
-  const yaContadas = quizasYaContadas(db, renglones)[0]?.contado;
-  const { cambioId } = recibirCompra(db, { renglones, medio, yaContadas }, AUTOR);
-  expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
-  deshacer(db, cambioId, AUTOR);
-  expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
-  // Much more than there was came afterwards.
-  expect(quizasYaContadas(db, [{ varianteId, cantidad: 120, costoCentavos: 500 }])).toEqual([]);
-});
+    const renglones = [{ varianteId, cantidad: 24, costoCentavos: 500 }];
+    expect(quizasYaContadas(db, renglones)).toMatchObject([{ sobraron: [{ cantidad: 54 }] }]);
+    const medio = 'transferencia';
+    const yaContadas = quizasYaContadas(db, renglones)[0]?.contado;
+    const { cambioId } = recibirCompra(db, { renglones, medio, yaContadas }, AUTOR);
+    expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
+    deshacer(db, cambioId, AUTOR);
+    expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
+    // Much more than there was came afterwards.
+    expect(quizasYaContadas(db, [{ varianteId, cantidad: 120, costoCentavos: 500 }])).toEqual([]);
+  },
+);
 
 test('a purchase that was entered wrong, or twice, leaves what was counted since once it is undone, and nothing lost', async () => {
   const { db, stock, cuenta, recibe, pregunta } = local(5);

@@ -58,11 +58,22 @@ function dichosDeLaSemana(db: Base, varianteIds: readonly number[]): Corregido[]
   const dichos = leerDichos(
     db,
     sql`d.variante_id IN ${conjunto(varianteIds)} AND d.visto = 1 AND d.instante >= ${haceDias(DIAS_SIN_CARGAR)}`,
-  ).toSorted((a, b) => (a.instante < b.instante ? -1 : 1));
+  )
+    .map((d) => ({ ...d, neto: loHallado(db, d) }))
+    .toSorted((a, b) => (a.instante < b.instante ? -1 : 1));
   const grupos = agruparPor(dichos, ({ referencia, instante }) =>
     referencia.startsWith('recuento:') ? referencia : fechaLocalISO(new Date(instante)),
   );
   return [...grupos.values()];
+}
+
+/** Until its first count nobody knew what was sold of it: what the system had tells nothing. */
+function loHallado(db: Base, { id, tipo, neto }: Corregido): number {
+  if (tipo !== 'inicial') return neto;
+  const contado = sql`
+    SELECT TOTAL(m.cantidad) FROM dichos d JOIN movimientos_stock m ON m.variante_id = d.variante_id
+    WHERE d.id = ${id} AND (m.id <= d.desde OR m.referencia = d.referencia)`;
+  return dato<number>(db, contado) ?? neto;
 }
 
 /** How much, by variant. */
