@@ -120,12 +120,13 @@ export function sumarAlStock(
   return transaccion(db, () => {
     const habia = leerStock(db, varianteId);
     cantidad(redondear(habia + delta), unidad, 'la cantidad', true);
-    if (delta === 0) return { stock: habia };
     const causa = aMano(motivo, autorId);
-    const bajas = delta < 0 ? sacarDeSusLotes(db, varianteId, idsDe(lotes), -delta) : [];
-    const { movimientoId, stock } = moverStock(db, varianteId, delta, causa);
+    const bajas = delta > 0 ? [] : sacarDeSusLotes(db, varianteId, idsDe(lotes), -delta);
+    // What expired may have been sold before: then none is there to be written off.
+    if (delta === 0 && !bajas.some((b) => b.cuantos > 0)) return { stock: habia };
+    const movimientoId = delta === 0 ? null : moverStock(db, varianteId, delta, causa).movimientoId;
     registrarAjuste(db, { varianteId, habia, movimientoId, delta, bajas }, causa);
-    return { stock };
+    return { stock: leerStock(db, varianteId) };
   });
 }
 
@@ -176,9 +177,9 @@ export const deshacerAjusteStock: Deshacedor = (db, { antes, entidadId, fecha: o
       moverStock(db, varianteId, -Number(delta), causa);
     }
     activarPerdidas(db, sql`movimiento_id = ${entidadId}`, false);
-    for (const { loteId, cuantos } of listaDe(bajas))
-      moverEnLote(db, { loteId: idDe(loteId), cuantos: -numeroDe(cuantos) });
   }
+  for (const { loteId, cuantos } of listaDe(bajas))
+    moverEnLote(db, { loteId: idDe(loteId), cuantos: -numeroDe(cuantos) });
   deshacerSeguidos(db, seguidos, motivo, quien);
   return `quedan ${leerStock(db, varianteId)}`;
 };

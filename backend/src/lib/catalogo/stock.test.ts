@@ -119,6 +119,11 @@ test('what is written off as expired leaves its lot, and comes back to it', () =
   expect(quedan()).toEqual([17, [0, 3], '2027-02-15']);
   deshacer(db, baja, AUTOR);
   expect(quedan()).toEqual([20, [4, 3], '2027-02-08']);
+  // All had been sold. Of what hasn't expired, some may well be on the shelf.
+  sumarAlStock(db, varianteId, { entra: 0, motivo: 'Vencido', lotes: [vencido, porVencer] }, AUTOR);
+  expect(quedan()).toEqual([20, [0, 3], '2027-02-15']);
+  deshacer(db, ultimoCambio(db), AUTOR);
+  expect(quedan()).toEqual([20, [4, 3], '2027-02-08']);
   const suelto = producto(db, 'Suelto', { unidad: 'kg', sueltoDeVarianteId: varianteId, sueltoCantidad: 15 });
   // Also where nothing was left.
   for (const vaciar of [
