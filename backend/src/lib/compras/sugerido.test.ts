@@ -19,6 +19,7 @@ test('what is at its minimum is suggested by what it sold in four weeks', async 
   articulo('Sin mínimo');
   articulo('Servicio', { stockMinimo: 5, controlaStock: false });
   articulo('Pack', { stockMinimo: 5, packVarianteId: yerba.varianteId, packCantidad: 6 });
+  articulo('Por kilo', { stockMinimo: 5, sueltoDeVarianteId: yerba.varianteId, sueltoCantidad: 15 });
 
   moverStock(db, yerba.varianteId, -22, causa('venta', 'venta:1'));
   ejecutar(db, sql`UPDATE movimientos_stock SET fecha = ${haceDias(29)}`);

@@ -63,11 +63,13 @@ export async function pedidoSugerido(
   return leerPorTandas(enOrden, leer, 50);
 }
 
+/** Nobody orders what is filled by opening bags: those are ordered, as what a pack brings is. */
 function enElMinimo(db: Base, productoIds: readonly number[]): number[] {
   return columna<number>(
     db,
     sql`SELECT id FROM productos p
-        WHERE id IN ${conjunto(productoIds)} AND controla_stock = 1 AND pack_variante_id IS NULL AND stock_minimo > 0
+        WHERE id IN ${conjunto(productoIds)} AND controla_stock = 1 AND stock_minimo > 0
+          AND COALESCE(pack_variante_id, suelto_de_variante_id) IS NULL
           AND (SELECT ROUND(SUM(stock), 3) FROM variantes WHERE producto_id = p.id AND activo = 1) <= stock_minimo`,
   );
 }
