@@ -1,12 +1,16 @@
 import { redondear } from '#shared/formato.ts';
 import type { FueraDelEstante } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, sql } from '../../db/sql.ts';
+import { dato, filas, sql } from '../../db/sql.ts';
+import { type Salida, salidasDeStock } from './salidas.ts';
 import { SIN_DECIR } from './stock.ts';
 
-/** Goods that have left the shelf and not yet the stock: on a vehicle that isn't charged, on a truck. */
+/**
+ * Goods that have left the shelf and not yet the stock, on a vehicle that isn't charged or on a truck; and those that have
+ * left the stock and not yet the shop.
+ */
 
-type Leer = (db: Base, instante: string) => readonly { varianteId: number; cantidad: number }[];
+type Leer = (db: Base, instante: string) => readonly Salida[];
 
 let lugares: readonly Leer[] = [];
 
@@ -16,12 +20,29 @@ export function presentarAfuera(...deCadaAla: readonly Leer[]): void {
 }
 
 /** By variant; at an instant that is gone, as it was then. */
-export function loQueEstaAfuera(db: Base, instante = new Date().toISOString()): Map<number, number> {
-  const afuera = new Map<number, number>();
-  for (const { varianteId, cantidad } of lugares.flatMap((leer) => leer(db, instante))) {
-    afuera.set(varianteId, redondear((afuera.get(varianteId) ?? 0) + cantidad));
+export const loQueEstaAfuera = (db: Base, instante = new Date().toISOString()) =>
+  porVariante(lugares.flatMap((leer) => leer(db, instante)));
+
+/** By variant, what is put aside for customers who left a deposit. */
+export function loApartado(db: Base): Map<number, number> {
+  const apartadas = filas<Salida & { contiene: 0 | 1 }>(
+    db,
+    sql`SELECT i.variante_id AS varianteId, i.cantidad, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene
+        FROM senas s CROSS JOIN sena_items i ON i.sena_id = s.id
+        JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
+        WHERE s.estado = 'apartada' AND i.retirado_venta_id IS NULL`,
+  );
+  return porVariante(
+    apartadas.flatMap((i) => (i.contiene ? salidasDeStock(db, i.varianteId, i.cantidad) : [i])),
+  );
+}
+
+function porVariante(salidas: readonly Salida[]): Map<number, number> {
+  const suma = new Map<number, number>();
+  for (const { varianteId, cantidad } of salidas) {
+    suma.set(varianteId, redondear((suma.get(varianteId) ?? 0) + cantidad));
   }
-  return afuera;
+  return suma;
 }
 
 /** For whoever says how many there are of one. */

@@ -127,7 +127,10 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
           )
         }
         columnas={[
-          { titulo: decir('{Producto}'), celda: (i) => <Doble detalle={i.codigo}>{i.nombre}</Doble> },
+          {
+            titulo: decir('{Producto}'),
+            celda: (i) => <Doble detalle={codigoYReservas(i)}>{i.nombre}</Doble>,
+          },
           abierto && {
             titulo: 'En el sistema',
             ancho: 7,
@@ -175,6 +178,10 @@ export function Conteo({ recuento, seCuenta }: { recuento: DetalleRecuento; seCu
     </Pagina>
   );
 }
+
+/** Whoever counts the reserved ones too finds so many too many. */
+const codigoYReservas = ({ codigo, apartados, unidad }: ItemRecuento) =>
+  [codigo, apartados && `${formatearCantidad(apartados, unidad)} en reservas`].filter(Boolean).join(' · ');
 
 function comoItem({ producto, variante, nombre }: Articulo): ItemRecuento {
   const { id: productoId, unidad } = producto;

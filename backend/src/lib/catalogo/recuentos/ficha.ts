@@ -16,7 +16,7 @@ import {
 import { type Campos, estaVacio, idDelCamino, textoOpcional } from '../../nucleo/entrada.ts';
 import { ErrorUsuario, noEncontrado } from '../../nucleo/errores.ts';
 import { crearRespiro, enTandas, leerPorTandas } from '../../nucleo/respiro.ts';
-import { loQueEstaAfuera } from '../afuera.ts';
+import { loApartado, loQueEstaAfuera } from '../afuera.ts';
 import { esaCategoria } from '../catalogos.ts';
 import { VARIANTE_DICHA } from '../codigos.ts';
 import { SIN_DECIR } from '../stock.ts';
@@ -49,6 +49,8 @@ export interface ItemRecuento extends LoContado, Movido {
   nombre: string;
   codigo: string | null;
   unidad: Unidad;
+  /** In the shop, and no more in the stock: they wait for a customer who left a deposit. */
+  apartados?: number;
   /** Since when it is being counted: told to whoever counts it, and not of thousands. */
   empezado?: string | null;
 }
@@ -156,12 +158,14 @@ export function otrosRecuentos(db: Base, id: number): OtrosRecuentos {
 
 function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[]) {
   const faltan = sql`${delSector(recuento)} AND v.id NOT IN ${conjunto(contados.map((i) => i.varianteId))}`;
-  const afuera = loQueEstaAfuera(db);
+  const [afuera, apartados] = [loQueEstaAfuera(db), loApartado(db)];
   const primeros = filas<Omit<FilaItem, 'afuera'>>(
     db,
     sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${faltan}
         ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
-  ).map((i) => aItem({ ...i, afuera: afuera.get(i.varianteId) ?? 0 }));
+  ).map((i) =>
+    aItem({ ...i, afuera: afuera.get(i.varianteId) ?? 0, apartados: apartados.get(i.varianteId) }),
+  );
   const sonTodos = primeros.length < FALTAN_A_LA_VISTA;
   return {
     primeros,
@@ -206,6 +210,7 @@ interface FilaItem {
   codigo: string | null;
   contado: number | null;
   afuera: number;
+  apartados?: number | undefined;
 }
 
 /** In that order. `corregidos` is what the count found, once it is closed. */
@@ -216,6 +221,7 @@ export function leerItems(
   corregidos?: ReadonlyMap<number, number>,
 ): ItemRecuento[] {
   const movidos = corregidos ? undefined : movidoDespuesDeContar(db, id, varianteIds);
+  const apartados = corregidos ? undefined : loApartado(db);
   return filas<FilaItem>(
     db,
     sql`SELECT ${COLUMNAS_ITEM}, i.contado, COALESCE(i.afuera, 0) AS afuera
@@ -224,7 +230,7 @@ export function leerItems(
         LEFT JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = v.id
         ORDER BY buscada.key`,
   ).map((i) => ({
-    ...aItem(i, movidos?.get(i.varianteId)),
+    ...aItem({ ...i, apartados: apartados?.get(i.varianteId) }, movidos?.get(i.varianteId)),
     ...(corregidos && { corregido: corregidos.get(i.varianteId) ?? 0 }),
   }));
 }
@@ -239,6 +245,7 @@ function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
     sistema: redondear(i.stock),
     contado: i.contado,
     afuera: i.afuera,
+    ...(i.apartados && { apartados: i.apartados }),
     ...(i.empieza && { empieza: true }),
     ...(i.sinDecir && i.afuera > 0 && { sinDecir: true }),
     ...movido,

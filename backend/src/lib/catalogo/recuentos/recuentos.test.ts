@@ -10,6 +10,7 @@ import { guardarAjuste } from '../../nucleo/ajustes.ts';
 import { deshacer, listarActividad } from '../../nucleo/auditoria.ts';
 import type { Campos } from '../../nucleo/entrada.ts';
 import { anularVenta } from '../../ventas/anular.ts';
+import { cancelarSena, crearSena } from '../../ventas/senas.ts';
 import { ajustarStock, sumarAlStock } from '../cuantosHay.ts';
 import type { DatosProducto } from '../productos/datos.ts';
 import { obtenerProducto } from '../productos/ficha.ts';
@@ -104,6 +105,20 @@ test('what moved after it was counted is told, and taken into account on request
   expect(aplicar(db, otro, { conMovido: true })).toEqual({ ajustados: 0 });
   aplicar(db, literal);
   expect(leerStock(db, yerba)).toBe(8);
+});
+
+test('a count tells how many of an article lie in the shop for whoever reserved them, also in a pack', async () => {
+  const db = baseConDueno();
+  const remera = unica(producto(db, 'Remera', { precioCentavos: 100, stockInicial: 9 }));
+  const pack = unica(producto(db, 'Tres remeras', { packVarianteId: remera, packCantidad: 3 }));
+  const items = [remera, pack].map((varianteId) => ({ varianteId, cantidad: 2 }));
+  const datos = { cliente: 'Ana Paz', items, medio: 'efectivo', senaCentavos: 100 };
+  const { sena } = crearSena(db, TODAS, datos, AUTOR);
+  const id = abrir(db);
+  expect((await detalleRecuento(db, id)).items).toMatchObject([{ sistema: 1, apartados: 8 }]);
+  expect(contar(db, id, { varianteId: remera, cantidad: 9 })).toMatchObject({ apartados: 8 });
+  cancelarSena(db, TODAS, sena.id, {}, AUTOR);
+  expect((await detalleRecuento(db, id)).items[0]).not.toHaveProperty('apartados');
 });
 
 /** A shop that goes on selling while 30 in stock are counted: a minute passes before each thing that happens. */
