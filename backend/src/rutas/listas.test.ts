@@ -363,6 +363,7 @@ test('of a new distributor every article is created that is none of the shop, an
     [
       ['ARROZ GALLO 1 KG', 10],
       ['HARINA PUREZA 1 KG', 20],
+      ['ARROZ PLAYADITO 1 KG', 25],
       ['YERBA MATE PLAYAD. 1KG', 30],
       ['ARROZ MARLIO LARGO FINO 1 KG', 40],
       ['ATUN AL NATURAL CUMANA 170 G', 50],
@@ -377,13 +378,14 @@ test('of a new distributor every article is created that is none of the shop, an
   expect(grupos.map((g) => g.parecido)).toEqual([
     null,
     null,
+    null,
     'Yerba Playadito 1 kg',
     'Arroz Marolio 1 kg',
     'Atún al natural 170 g',
   ]);
   const sonOtros = grupos.at(-1)?.itemIds;
   expect((await ver({ sonOtros })).at(-1)?.parecido).toBe(null);
-  expect((await dueno.post(`/listas/${sur}/crear`, { todos: true, sonOtros })).cuerpo.creados).toBe(3);
+  expect((await dueno.post(`/listas/${sur}/crear`, { todos: true, sonOtros })).cuerpo.creados).toBe(4);
 });
 
 test('a price of 100 g makes articles that are sold by weight, and says nothing of a piece', async () => {

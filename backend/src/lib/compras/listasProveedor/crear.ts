@@ -270,15 +270,21 @@ function* loQueHay({ catalogo, resolverUno }: Conocido, item: Item, nombre: stri
   };
 }
 
-/** A measure alone is no likeness, and neither is "Arroz" where each has a brand of its own. */
+/**
+ * A measure alone is no likeness. Of two names that each say something of their own, "Arroz Gallo" and "Arroz Marolio",
+ * little may be the same, or one word be new to the shop.
+ */
 function esOtro(nuevo: string, suyo: string, conoce: (palabra: string) => boolean): boolean {
   const [nuevas, suyas] = [palabrasSinMedidas(nuevo), palabrasSinMedidas(suyo)];
-  const esta = (una: string) => nuevas.some((otra) => mismaPalabra(una, otra) || malEscrita(una, otra));
-  return !suyas.some(esta) || (!suyas.every(esta) && !nuevas.every(conoce));
+  const comunes = suyas.filter((una) => nuevas.some((otra) => esLaMisma(una, otra))).length;
+  if (comunes === 0) return true;
+  const diceTodo = nuevas.every((una) => suyas.some((otra) => esLaMisma(una, otra)));
+  if (diceTodo || comunes === suyas.length) return false;
+  return 2 * comunes <= Math.max(nuevas.length, suyas.length) || !nuevas.every(conoce);
 }
 
-const malEscrita = (una: string, otra: string) =>
-  Math.min(una.length, otra.length) > 4 && casiIgual(una, otra);
+const esLaMisma = (una: string, otra: string) =>
+  mismaPalabra(una, otra) || (Math.min(una.length, otra.length) > 4 && casiIgual(una, otra));
 
 const igual = (a: string | null, b: string | null) => normalizarBusqueda(a) === normalizarBusqueda(b);
 

@@ -550,6 +550,16 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'codigo=Código nombre=Artículo medida=Tamaño precio=Precio categoria=Rubro',
   ],
   [
+    'measures, before a name repeats',
+    'lista',
+    [
+      ['Artículo', 'Cont. neto', 'Precio'],
+      ['Yerba', '500g', 900],
+      ['Aceite', '1,5 L', 900],
+    ],
+    'descripcion=Artículo medida=Cont. neto costo=Precio',
+  ],
+  [
     'two lots of one article',
     'compra',
     [

@@ -3,7 +3,7 @@ import type { Fila } from '../../archivos/planilla/index.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { codigoDeCelda, diceNada, textoDeCelda } from './celdas.ts';
 import { columnasDe, filasConDatos, type HojaConTitulos, limpiarEncabezado, type Mapeo } from './columnas.ts';
-import { esDeTotales } from './contenido.ts';
+import { esDeTotales, valoresDe } from './contenido.ts';
 
 /** "Yerba" in one column, and in another one "500 g" and "1 kg". */
 
@@ -22,9 +22,13 @@ const DICE_CUANTO =
 const SON_PALABRAS =
   /^(?!(si|no|true|false|verdadero|falso)$).*([a-z]{2}|\d ?[glmuwv"'](?![a-z\d])|x ?\d|\d\/(2|4|8|16)\b)/;
 
+/** "500 g", "1,5 L". */
+const ES_MEDIDA = /^\d+([.,]\d+)? ?(grs?|g|kgs?|ml|cc|cm3|lts?|l|cm|mm|mts?|m)\.?$/;
+
 /**
  * The columns that nobody has said anything of, and that tell apart articles of one name. Rows of one code are one
- * article, whatever else they say: two lots of it, or a free unit.
+ * article, whatever else they say: two lots of it, or a free unit. A supplier's measures do so sooner or later; in the
+ * shop's own list, its articles may have come in without them.
  */
 export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): Trabajo<number[]> {
   const columnas = columnasDe(mapeo);
@@ -42,6 +46,8 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
     porNombre.set(nombre, tocayos.set(codigo || `fila ${fila}`, celdas));
   }
   const repetidos = [...porNombre.values()].filter((tocayos) => tocayos.size > 1);
+  const deProveedor = columnas.some(([campo]) => campo === 'descripcion');
+  const primeras = hoja.filas.slice(hoja.filaEncabezado + 1, hoja.filaEncabezado + 200);
   const delNombreTambien: number[] = [];
   for (const [indice, escrito] of hoja.titulos.entries()) {
     const titulo = limpiarEncabezado(escrito);
@@ -55,8 +61,11 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
       );
       if (new Set(dichos.filter(loDice)).size > 1) distingue++;
     }
+    const dichos = deProveedor ? valoresDe(primeras, indice) : [];
+    const sonMedidas =
+      2 * dichos.filter((dicho) => ES_MEDIDA.test(dicho.toLowerCase())).length > dichos.length;
     // By chance, any column differs between some namesakes.
-    if (distingue > 0 && 5 * distingue >= repetidos.length) delNombreTambien.push(indice);
+    if (sonMedidas || (distingue > 0 && 5 * distingue >= repetidos.length)) delNombreTambien.push(indice);
   }
   return delNombreTambien;
 }
