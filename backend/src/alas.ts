@@ -50,6 +50,8 @@ import { debeCuotasPropias } from './lib/oficios/cuotasPropias/planes.ts';
 import { crearPlanVenta, planesAlAnular, validarPlanVenta } from './lib/oficios/cuotasPropias/venta.ts';
 import { registrarDeshacerOficios } from './lib/oficios/deshacer.ts';
 import {
+  abrirOrdenDevuelta,
+  cerrarOrdenDevuelta,
   contenidoDeLaOrden,
   controlarOrdenCompleta,
   desmarcarOrdenCobrada,
@@ -74,6 +76,8 @@ const VECINOS: Vecinos = {
     controlarOrdenCompleta,
     marcarOrdenCobrada,
     desmarcarOrdenCobrada,
+    abrirOrdenDevuelta,
+    cerrarOrdenDevuelta,
     contenidoDeLaOrden,
   },
   turnos: { marcarTurnoCobrado, desmarcarTurnoCobrado },

@@ -320,6 +320,62 @@ test('an annulment is undone only while the order holds what the sale charged', 
   await bien(deshacer(anulacion));
 });
 
+test('a repair whose sale came back whole is open again, and counts once however that goes on', async () => {
+  const t = await tallerDePrueba('taller');
+  const { dueno } = t;
+  const { varianteId } = t.articulo('Filtro', 500, { stockInicial: 10 });
+  const renglones = [{ ...TRABAJO, precioCentavos: 1000, mecanico: 'Raúl' }, { varianteId }];
+  const { id } = await bien(t.abrir({ renglones }));
+  await bien(dueno.put('/ordenes/comisiones', { nombre: 'Raúl', porcentaje: 10 }));
+  const { vendida, entregado } = await t.haceDias(20, async () => {
+    await bien(t.pasar(id, 'terminada'));
+    const vendida = await bien(t.cobrar(id));
+    await bien(dueno.post('/caja/cerrar', { contadoCentavos: 1500 }));
+    return { vendida, ...(await bien(dueno.get(`/ordenes/${id}`))) };
+  });
+  const vuelve = async ({ id: ventaId }: { id: number }, hasta?: number) => {
+    const items = (await bien(dueno.get(`/ventas/${ventaId}`))).renglones
+      .filter((r: { cantidad: number; devueltoCantidad: number }) => r.devueltoCantidad < r.cantidad)
+      .slice(0, hasta)
+      .map((r: { id: number }) => ({ ...r, devuelveItemId: r.id }));
+    return bien(t.vender({ items, reintegro: { medio: 'efectivo' } }, 0));
+  };
+  const comoQuedo = async () => {
+    const { estado, ventaId, entregado: desde } = await bien(dueno.get(`/ordenes/${id}`));
+    const [raul] = await bien(dueno.get('/ordenes/mecanicos?desde=2026&hasta=2027'));
+    const { taller } = await bien(
+      dueno.get('/reportes/indicadores?desde=2026-01-01T00:00Z&hasta=2026-12-01T00:00Z'),
+    );
+    return [estado, ventaId, desde, raul?.comisionCentavos, taller?.manoDeObraCentavos];
+  };
+  const cobrada = ['entregada', vendida.id, entregado, 100, 1000];
+  const abierta = ['terminada', null, null, undefined, undefined];
+
+  await vuelve(vendida, 1);
+  expect(await comoQuedo()).toEqual(cobrada);
+  const resto = await vuelve(vendida);
+  expect(await comoQuedo()).toEqual(abierta);
+  const anulacion = await t.anular(resto.id);
+  expect(await comoQuedo()).toEqual(cobrada);
+  await bien(t.deshacer(anulacion));
+  expect(await comoQuedo()).toEqual(abierta);
+
+  const cambio = await dueno.put(`/ordenes/${id}`, { renglones: [{ ...TRABAJO, precioCentavos: 700 }] });
+  expect(await t.rechazo(() => t.anular(resto.id))).toBe(
+    'No se puede anular: la orden que volvió cambió después.',
+  );
+  await bien(t.deshacer(cambio));
+  const otra = await bien(t.cobrar(id));
+  expect(await comoQuedo()).toEqual(['entregada', otra.id, expect.any(String), 100, 1000]);
+  expect(await t.rechazo(() => t.anular(resto.id))).toBe(
+    `No se puede anular: la orden que volvió ya se cobró de nuevo en la venta N.º ${otra.numero}.`,
+  );
+  await vuelve(otra);
+  expect(await comoQuedo()).toEqual(abierta);
+  await bien(t.anular(resto.id));
+  expect(await comoQuedo()).toEqual(cobrada);
+});
+
 test("last time's lines come at today's prices, or else the parts that the same model took", async () => {
   const { db, dueno, fiat, vehiculoId, abrir, pasar, articulo } = await tallerDePrueba('lubricentro');
   const aceite = articulo('Aceite', 500);
@@ -571,7 +627,7 @@ test('a count on paper goes by what was on vehicles at its hour, whatever became
   const { id } = await bien(t.abrir(con(2)));
   await bien(t.pasar(id, 'en_taller'));
   t.pasanMinutos(30);
-  const lasDiez = new Date().toISOString();
+  let lasDiez = new Date().toISOString();
 
   /** With so many counted at ten, and typed now. */
   async function quedan(contados: number) {
@@ -607,5 +663,24 @@ test('a count on paper goes by what was on vehicles at its hour, whatever became
     [8, 7],
     [10, 9],
     [8, 7],
+  ]);
+
+  // The repair comes back after the count, and that is annulled and done again.
+  const otraHora = () => {
+    t.pasanMinutos(1);
+    lasDiez = new Date().toISOString();
+  };
+  await bien(t.pasar(abierta.cuerpo.id, 'cancelada'));
+  otraHora();
+  const items = venta.cuerpo.renglones.map((r: { id: number }) => ({ ...r, devuelveItemId: r.id }));
+  const vuelta = await despuesDe(() => t.vender({ items, reintegro: { medio: 'efectivo' } }, 0));
+  otraHora();
+  const vueltaAnulada = await despuesDe(() => t.anular(vuelta.cuerpo.id));
+  otraHora();
+  const otraVez = await despuesDe(() => t.deshacer(vueltaAnulada));
+  expect([vuelta.quedan, vueltaAnulada.quedan, otraVez.quedan]).toEqual([
+    [10, 9],
+    [8, 7],
+    [10, 9],
   ]);
 });

@@ -77,7 +77,7 @@ function llevar({ db, uno }: Tienda): Campos[] {
   }));
 }
 
-function loQueVuelve(db: Base, ventaId: number, cuanto = (queda: number) => queda): Campos[] {
+export function loQueVuelve(db: Base, ventaId: number, cuanto = (queda: number) => queda): Campos[] {
   return obtenerVenta(db, ventaId)
     .renglones.filter((r) => r.cantidad > r.devueltoCantidad)
     .map(({ id, varianteId, cantidad, devueltoCantidad }) => ({

@@ -89,6 +89,7 @@ import { m087 } from './m087-lo-que-se-tiro.ts';
 import { m088 } from './m088-precio-por-kilo.ts';
 import { m089 } from './m089-moneda-de-las-listas.ts';
 import { m090 } from './m090-formatos-por-archivo.ts';
+import { m091 } from './m091-orden-devuelta.ts';
 import { m092 } from './m092-de-una-compra.ts';
 
 /** In the order in which they are applied. */
@@ -183,5 +184,6 @@ export const MIGRACIONES: readonly Migracion[] = [
   m088,
   m089,
   m090,
+  m091,
   m092,
 ];

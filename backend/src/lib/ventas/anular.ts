@@ -11,6 +11,7 @@ import { ErrorUsuario } from '../nucleo/errores.ts';
 import { loQueQueda } from './devoluciones.ts';
 import { marcarEncargo } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
+import { seguirOrdenesDevueltas } from './ordenesDevueltas.ts';
 import { marcarPresupuestoVendido, reabrirPresupuesto } from './presupuestos.ts';
 import { devueltoDe, QUE_SALIO } from './renglones.ts';
 import { salidasDeVenta, salidasSinAnotar } from './salidas.ts';
@@ -41,6 +42,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
                             anulada_usuario = ${usuarioId}, anulada_motivo = ${razon}
           WHERE id = ${ventaId}`,
     );
+    seguirOrdenesDevueltas(db, ventaId);
     vecinos.obras.actualizarObras(db, ventaId);
     vecinos.facturacion.alAnularVenta(db, ventaId, usuarioId);
     registrar(db, {
@@ -87,6 +89,7 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
         WHERE id = ${venta.id}`,
   );
   deshacerPagosEspeciales(db, venta.id, true, quien);
+  seguirOrdenesDevueltas(db, venta.id);
   if (pedido) vecinos.pedidos.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
   // Not one that somebody had annulled before.
   const suyos = Array.isArray(vales) ? vales.map(idDe) : [];

@@ -145,6 +145,8 @@ test('an insurer doesn’t pay what its customer took on', () => {
     controlarOrdenCompleta: nada,
     marcarOrdenCobrada: nada,
     desmarcarOrdenCobrada: nada,
+    abrirOrdenDevuelta: () => '',
+    cerrarOrdenDevuelta: nada,
     contenidoDeLaOrden: () => undefined,
   };
   presentarVecinos(db, { ...vecinosDe(db), ordenes });

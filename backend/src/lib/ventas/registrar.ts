@@ -25,6 +25,7 @@ import {
 } from './contexto.ts';
 import { senasQueRetira, type VentaAnotada } from './especiales.ts';
 import { obtenerVenta, type Venta } from './ficha.ts';
+import { seguirOrdenesDevueltas } from './ordenesDevueltas.ts';
 import { anotarPago, cobrar, controlarFranquicia, leerPagos, type Pago, sumaDe } from './pagos.ts';
 import { marcarPresupuestoVendido } from './presupuestos.ts';
 import { promocionesVigentes } from './promociones.ts';
@@ -92,6 +93,7 @@ export function registrarVenta(
     cobrarTurno(v, venta);
     crearAbonos(v, venta);
     cobrarOrden(v, venta, renglones);
+    seguirOrdenesDevueltas(db, venta.id);
     for (const diferencia of v.diferencias) anotarDiferencia(db, venta.id, diferencia);
     if (funciones.has('envases') && venta.clienteId !== null) {
       vecinos.envases.envasesDeVenta(db, venta.id, venta.clienteId, usuarioId);

@@ -45,6 +45,9 @@ interface Areas {
     controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: readonly number[]): void;
     marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void;
     desmarcarOrdenCobrada(db: Base, ventaId: number): void;
+    /** All of the sale came back. Gives how its order was, for when it stands again. */
+    abrirOrdenDevuelta(db: Base, ventaId: number): string;
+    cerrarOrdenDevuelta(db: Base, ordenId: number, ventaId: number, como: string): void;
     /** What the sale's order holds today, to tell whether it is still what the sale charged. */
     contenidoDeLaOrden(db: Base, ventaId: number): string | undefined;
   };

@@ -1,11 +1,23 @@
+import { texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { type Unidad, unidadDe } from '#shared/productos.ts';
 import type { EstadoOrden } from '#shared/vehiculos.ts';
 import type { Base } from '../../../db/conexion.ts';
-import { actualizar, columna, dato, ejecutar, fila, filas, sql, transaccion } from '../../../db/sql.ts';
+import {
+  actualizar,
+  columna,
+  dato,
+  ejecutar,
+  fila,
+  filas,
+  type Sql,
+  sql,
+  transaccion,
+} from '../../../db/sql.ts';
 import { type Salida, salidasDeStock } from '../../catalogo/salidas.ts';
 import { esServicio, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
+import { campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
 import { devolverLavados, ponerDuenoDelAuto, usarLavados } from '../abonos.ts';
@@ -80,10 +92,12 @@ function varianteManoDeObra(db: Base, usuarioId: number, funciones: ReadonlySet<
 }
 
 /**
- * On vehicles that were being worked on, or waited to be charged, at that instant. An order, or the sale that charged it,
- * was then as its first change since found it; an undo found what the change that it took back had left.
+ * On vehicles that were being worked on, or waited to be charged, at that instant. An order, or a sale, was then as its
+ * first change since found it; an undo found what the change that it took back had left.
  */
 export function puestoEnOrdenes(db: Base, instante: string): Salida[] {
+  const valia = (venta: Sql) => sql`(${venta}.fecha <= ${instante} AND COALESCE(
+    (SELECT NOT deshace FROM anuladas WHERE anuladas.id = ${venta}.id), ${venta}.estado = 'cerrada'))`;
   return filas<Salida>(
     db,
     sql`WITH cambios AS MATERIALIZED (
@@ -97,18 +111,21 @@ export function puestoEnOrdenes(db: Base, instante: string): Salida[] {
         FROM (SELECT id FROM ordenes_trabajo WHERE estado IN ('en_taller', 'esperando', 'terminada')
               UNION SELECT id FROM cambios WHERE entidad = 'orden_trabajo'
               UNION SELECT orden_id FROM ventas WHERE fecha > ${instante}
-              UNION SELECT orden_id FROM ventas WHERE id IN (SELECT id FROM anuladas)) cual
+              UNION SELECT orden_id FROM ventas WHERE id IN (
+                SELECT id FROM anuladas UNION SELECT vendido.venta_id FROM anuladas
+                JOIN venta_items d ON d.venta_id = anuladas.id JOIN venta_items vendido ON vendido.id = d.devuelve_item_id)) cual
         CROSS JOIN ordenes_trabajo o ON o.id = cual.id
         CROSS JOIN orden_items i ON i.orden_id = o.id
         LEFT JOIN cambios c ON c.entidad = 'orden_trabajo' AND c.id = o.id
-        LEFT JOIN ventas v ON v.id = o.venta_id
         WHERE o.creado <= ${instante} AND COALESCE(c.foto ->> '$.orden.activo', o.activo) = 1
           AND COALESCE(c.foto ->> '$.orden.estado', o.estado) NOT IN ('presupuesto', 'cancelada')
           AND IIF(c.foto IS NULL, i.activo, i.id IN (SELECT value FROM json_each(c.foto, '$.renglones')))
           AND i.del_cliente = 0 AND i.variante_id IS NOT NULL
-          AND (v.id IS NULL OR v.fecha > ${instante} OR v.id IN (SELECT id FROM anuladas WHERE deshace))
-          AND NOT EXISTS (SELECT 1 FROM anuladas a JOIN ventas ON ventas.id = a.id
-                          WHERE NOT a.deshace AND orden_id = o.id AND fecha <= ${instante})
+          AND NOT EXISTS (
+            SELECT 1 FROM ventas v JOIN venta_items vendido ON vendido.venta_id = v.id AND vendido.cantidad > 0
+            WHERE v.orden_id = o.id AND ${valia(sql`v`)} AND vendido.cantidad > (
+              SELECT ROUND(TOTAL(-d.cantidad), 3) FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
+              WHERE d.devuelve_item_id = vendido.id AND ${valia(sql`dv`)}))
         GROUP BY i.variante_id`,
   ).flatMap((i) => {
     const salen = salidasDeStock(db, i.varianteId, i.cantidad);
@@ -166,8 +183,11 @@ export function controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: 
   );
 }
 
-/** Charging delivers it, except for a wash that is paid as it comes in, which stays in the queue. */
-export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void {
+/**
+ * Charging delivers it, except for a wash that is paid as it comes in, which stays in the queue. One that was delivered
+ * already stays so from then on: commissions go by that.
+ */
+export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number, entregado?: string): void {
   const orden = fila<Pick<Orden, 'numero' | 'estado' | 'clienteId' | 'ventaId' | 'terminado'>>(
     db,
     sql`SELECT numero, estado, ${CLIENTE_DE_ORDEN} AS clienteId, venta_id AS ventaId, terminado
@@ -185,7 +205,11 @@ export function marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): 
     venta_id: ventaId,
     cliente_id: orden.clienteId,
     actualizado: ahora,
-    ...(!alEntrar && { estado: 'entregada', terminado: orden.terminado ?? ahora, entregado: ahora }),
+    ...(!alEntrar && {
+      estado: 'entregada',
+      terminado: orden.terminado ?? ahora,
+      entregado: entregado ?? ahora,
+    }),
   });
   ponerDuenoDelAuto(db, ventaId);
 }
@@ -199,6 +223,31 @@ export function desmarcarOrdenCobrada(db: Base, ventaId: number): void {
         WHERE venta_id = ${ventaId}`,
   );
   devolverLavados(db, ventaId);
+}
+
+/** All of its sale came back. Gives what must still be so when that is taken back. */
+export function abrirOrdenDevuelta(db: Base, ventaId: number): string {
+  const entregado = dato<string>(db, sql`SELECT entregado FROM ordenes_trabajo WHERE venta_id = ${ventaId}`);
+  desmarcarOrdenCobrada(db, ventaId);
+  return JSON.stringify({ entregado, contenido: contenidoDeLaOrden(db, ventaId) });
+}
+
+/** The sale stands again. */
+export function cerrarOrdenDevuelta(db: Base, ordenId: number, ventaId: number, como: string): void {
+  const { entregado, contenido } = campos(JSON.parse(como));
+  const otra = dato<number>(
+    db,
+    sql`SELECT v.numero FROM ordenes_trabajo o JOIN ventas v ON v.id = o.venta_id WHERE o.id = ${ordenId}`,
+  );
+  if (otra !== undefined) {
+    throw new ErrorUsuario(
+      `No se puede anular: la orden que volvió ya se cobró de nuevo en la venta N.º ${otra}.`,
+      `Anulá primero la venta N.º ${otra}.`,
+    );
+  }
+  if (contenido !== contenidoDeLaOrden(db, ventaId))
+    throw new ErrorUsuario('No se puede anular: la orden que volvió cambió después.');
+  marcarOrdenCobrada(db, ordenId, ventaId, texto(entregado) || undefined);
 }
 
 /**
