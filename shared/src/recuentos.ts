@@ -12,7 +12,7 @@ export interface LoContado {
   dudoso?: number;
   /** What was out of the shelf then, in orders that aren't charged yet: the stock still has it. */
   afuera: number;
-  /** Nobody had said how many there are: of what was found beyond the system's, nothing tells what was out. */
+  /** Nobody had said how many there are: only what was bought tells that a part may still be on the shelf. */
   sinDecir?: true;
   /** What the count corrected, once it is closed. */
   corregido?: number;
@@ -24,9 +24,10 @@ export type FueraDelEstante = Pick<LoContado, 'afuera' | 'sinDecir'>;
 
 /** Of what was out, as much as was missing: a part may be in an order and still on the shelf. */
 export function afueraDe(item: LoContado, movido = movidoDespues(item)): number {
-  const { contado, sistema, afuera } = item;
-  const faltaban = redondear(sistema - movido - (contado ?? 0));
-  if (item.sinDecir && faltaban < 0) return afuera;
+  const { contado, afuera } = item;
+  const habia = redondear(item.sistema - movido);
+  const faltaban = redondear(habia - (contado ?? 0));
+  if (item.sinDecir && (faltaban < 0 || habia === 0)) return afuera;
   return Math.max(0, Math.min(afuera, faltaban));
 }
 

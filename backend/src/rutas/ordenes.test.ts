@@ -576,6 +576,7 @@ const SIN_CONTAR = [
 test.each(
   SIN_CONTAR.flatMap(([como, datos]) => [
     [`${como}, of 4 on a vehicle`, datos, { comprados: 0, contados: 10, quedan: 10 }] as const,
+    [`${como}, of the last 4 on a vehicle`, datos, { comprados: 0, contados: 0, quedan: 0 }] as const,
     [`${como} and bought, of 4 on a vehicle`, datos, { comprados: 10, contados: 6, quedan: 6 }] as const,
     [`${como} and bought, of 4 on the shelf`, datos, { comprados: 10, contados: 10, quedan: 6 }] as const,
   ]),
@@ -605,17 +606,26 @@ test.each(
   }
 });
 
-test.each([10, 0])(
-  '%i on the shelf, said as a part from the till is completed, stay once its order is charged',
-  async (hay) => {
+test.each([
+  [10, 0, 10],
+  [0, 0, 0],
+  [6, 10, 6],
+  [10, 10, 6],
+])(
+  '%i on the shelf and %i bought, said as a part from the till is completed, are %i once its order is charged',
+  async (hay, comprados, quedan) => {
     const { dueno, ...t } = await tallerDePrueba('taller');
     const { varianteId, productoId } = t.articulo('Filtro', 1500, { controlaStock: false, alPaso: true });
+    if (comprados > 0) {
+      const renglones = [{ varianteId, cantidad: comprados, costoCentavos: 500 }];
+      await bien(dueno.post('/compras', { renglones, medio: 'transferencia' }));
+    }
     const { id } = await bien(t.abrir({ renglones: [{ varianteId, cantidad: 4 }] }));
     await bien(t.pasar(id, 'en_taller'));
     await bien(dueno.patch(`/productos/${productoId}`, { controlaStock: true, stockInicial: hay }));
     await bien(t.pasar(id, 'terminada'));
     await bien(t.cobrar(id));
-    expect(await bien(dueno.get(`/productos/${productoId}`))).toMatchObject({ stock: hay });
+    expect(await bien(dueno.get(`/productos/${productoId}`))).toMatchObject({ stock: quedan });
   },
 );
 

@@ -1,6 +1,7 @@
 import { formatearDia, redondear, texto } from '#shared/formato.ts';
 import type { Funcion } from '#shared/funciones.ts';
 import { limpiarColor, limpiarTalle, type Unidad, unidadDe } from '#shared/productos.ts';
+import { loQueHay } from '#shared/recuentos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import {
@@ -534,7 +535,11 @@ function seguirConElStock(
   }
   // Whoever says it looked at a shelf, and not at what is on vehicles.
   const afuera = loQueEstaAfuera(db);
-  const enTotal = dichos.map((d) => ({ ...d, real: redondear(d.real + (afuera.get(d.varianteId) ?? 0)) }));
+  const enTotal = dichos.map(({ varianteId, real: contado, ...dicho }) => {
+    const suyo = { afuera: afuera.get(varianteId) ?? 0, sinDecir: true } as const;
+    const real = loQueHay({ contado, sistema: leerStock(db, varianteId), movido: 0, ...suyo });
+    return { ...dicho, varianteId, real };
+  });
   const hay = sumarPor(enTotal, (d) => d.real);
   const deAdentro = traia.map((s) => ({ ...s, cantidad: redondear(s.cantidad * hay) }));
   return [
