@@ -27,7 +27,7 @@ import { columnasDelNombre } from '../planillas/nombres.ts';
 import { Retenidos } from '../planillas/retenidos.ts';
 import { abrirHoja, type DeLaHoja } from '../planillas/revision.ts';
 import { type Proveedor, proveedorActivo } from '../proveedores.ts';
-import { segunLaCuenta } from './cuenta.ts';
+import { descuentosQueFaltan, segunLaCuenta } from './cuenta.ts';
 import { SINONIMOS } from './encabezado.ts';
 import { guardarEquivalencias, leerEquivalencias } from './equivalencias.ts';
 import { type Formato, type Hoja, leerRenglones, type Omitida, type RenglonLeido } from './renglones.ts';
@@ -105,13 +105,23 @@ export function* analizarFilasCompra(
 
   // Lists and purchases share the saved format, and a list's has no quantities.
   const guardado = formatoGuardado(db, analisis);
-  for (const indice of guardado ? yield* columnasDelNombre(analisis, guardado.mapeo) : [])
-    if (guardado) guardado.mapeo[indice] = 'medida';
+  if (guardado) {
+    for (const indice of yield* columnasDelNombre(analisis, guardado.mapeo))
+      guardado.mapeo[indice] = 'medida';
+    sumarDescuentos(analisis, guardado.mapeo);
+  }
   const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
   if (recordado) return { ...recordado, formatoRecordado: true };
   const mapeo = yield* repartirColumnas(analisis, SINONIMOS, esCifra);
+  sumarDescuentos(analisis, mapeo);
   const detectado = { mapeo, sumarIva: seSumabaElIva(db, analisis) };
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? (yield* sinRenglones(analisis, detectado));
+}
+
+function sumarDescuentos(analisis: Analisis, mapeo: Mapeo<CampoCompraImportada>): void {
+  // Nothing is owed for a list.
+  for (const indice of analisis.lista ? [] : descuentosQueFaltan(analisis, mapeo))
+    mapeo[indice] = 'descuento';
 }
 
 /** What a row comes to is a figure to ask for only where no column has the price. */

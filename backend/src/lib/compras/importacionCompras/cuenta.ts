@@ -3,6 +3,8 @@ import { sumarPor } from '#shared/tablas.ts';
 import type { Fila } from '../../archivos/planilla/index.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
 import { leerCifras } from '../planillas/cifras.ts';
+import { columnasDe, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
+import { esDeTotales } from '../planillas/contenido.ts';
 import { da, quedaTras } from './precio.ts';
 
 /** Three columns of an invoice, of which the third is what the others come to. */
@@ -22,7 +24,7 @@ interface Renglon {
 /**
  * Quantity times price is the amount: two columns that are named tell the third, and which of several is meant. The
  * person is asked where more units are named than have that price (boxes, or what was ordered beside what came), and
- * which price to take with VAT beside one without. Where it isn't, a discount is missing.
+ * which price to take with VAT beside one without.
  */
 export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonly Fila[]): void {
   const de = (campo: CampoCompraImportada) => posibles.get(campo) ?? [];
@@ -37,16 +39,6 @@ export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonl
   ]
     .filter((posible) => cuadra(renglones, posible))
     .toSorted(([una], [otra]) => cuantas(otra) - cuantas(una));
-
-  const yaSonAlgo = new Set([...posibles.values()].flat());
-  const descuento = todas.find(
-    (otra) =>
-      !yaSonAlgo.has(otra) &&
-      (cuenta ? [cuenta] : combinar(cantidades, precios, importes)).some((posible) =>
-        esElQueFalta(renglones, posible, otra),
-      ),
-  );
-  if (descuento !== undefined) posibles.set('descuento', [...de('descuento'), descuento]);
   if (!cuenta) return;
   const [cantidad, precio, importe] = cuenta;
   const hayMas = cantidades.some((otra) => cuantas(otra) > cuantas(cantidad));
@@ -54,6 +46,28 @@ export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonl
   posibles.set('cantidad', hayMas ? [...new Set([...cantidades, cantidad])] : [cantidad]);
   posibles.set('costo', [precio, ...conIva]);
   posibles.set('subtotal', [importe]);
+}
+
+/** Where quantity times price isn't the amount, a discount is missing: those that nobody has said anything of, and make it so. */
+export function descuentosQueFaltan(
+  { filas, filaEncabezado }: HojaConTitulos,
+  mapeo: Mapeo<CampoCompraImportada>,
+): number[] {
+  const todasDe = (cual: CampoCompraImportada) =>
+    columnasDe(mapeo).flatMap(([campo, indice]) => (campo === cual ? indice : []));
+  const [cuenta] = combinar(todasDe('cantidad'), todasDe('costo'), todasDe('subtotal'));
+  const primeras = filas.slice(filaEncabezado + 1, filaEncabezado + 200).filter((f) => !esDeTotales(f));
+  const faltan: number[] = [];
+  while (cuenta) {
+    const renglones = leerRenglones(primeras, [...todasDe('descuento'), ...faltan]);
+    const otro = renglones[0]?.quedaria.findIndex(
+      (_, indice) =>
+        mapeo[indice] === undefined && !faltan.includes(indice) && esElQueFalta(renglones, cuenta, indice),
+    );
+    if (otro === undefined || otro < 0) break;
+    faltan.push(otro);
+  }
+  return faltan;
 }
 
 function leerRenglones(filas: readonly Fila[], descuentos: readonly number[]): Renglon[] {

@@ -642,6 +642,12 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'descripcion=Detalle cantidad=Cant costo=Precio descuento=Cond subtotal=Total',
   ],
   [
+    'two discounts of different titles',
+    'compra',
+    factura('Cant;Precio;Dto;Bon.;Total', [2, 100, 10, 5, 171], [3, 100, 0, 5, 285]),
+    'descripcion=Detalle cantidad=Cant costo=Precio descuento=Dto descuento=Bon. subtotal=Total',
+  ],
+  [
     'a price with VAT and one without',
     'compra',
     factura('Cant;Precio s/IVA;Precio c/IVA;Importe', [2, 100, 121, 200], [3, 50, 60.5, 150]),
