@@ -32,27 +32,33 @@ export interface Cotizacion {
   fecha: string;
 }
 
-/** The last one stored, however old. A sale keeps that of the day of its contract. */
+/** The last one stored, however old. A sale keeps its own: that of its last payment, or of its contract's day. */
 export function cotizacionDolar(db: Base): Cotizacion | null {
   const { valor, fecha } = campos(leerAjuste(db, 'rodados_cotizacion'));
   return typeof valor === 'number' && valor > 0 ? { valor, fecha: texto(fecha) } : null;
 }
 
+/** As the day's. The sales whose contract is of today go by it too: what was typed wrong is put right. */
 export function guardarCotizacion(db: Base, escrita: unknown): Cotizacion {
-  const pesos = numeroDe(escrita);
-  const cotizacion = { valor: Math.round(pesos * 100) / 100, fecha: hoy() };
-  if (!(cotizacion.valor > 0 && pesos <= 1_000_000)) {
-    throw new ErrorUsuario('Revisá la cotización.', 'Cuántos pesos vale un dólar, por ejemplo 1.250.');
-  }
-  transaccion(db, () => {
-    guardarAjuste(db, 'rodados_cotizacion', cotizacion);
-    // What was typed wrong is put right on the same day.
+  return transaccion(db, () => {
+    const cotizacion = anotarCotizacion(db, escrita);
     ejecutar(
       db,
       sql`UPDATE operaciones SET cotizacion = ${cotizacion.valor}
           WHERE boleto_fecha = ${cotizacion.fecha} OR (cotizacion IS NULL AND boleto_fecha IS NOT NULL)`,
     );
+    return cotizacion;
   });
+}
+
+/** That of a payment, which other sales have nothing to do with. */
+export function anotarCotizacion(db: Base, escrita: unknown): Cotizacion {
+  const pesos = numeroDe(escrita);
+  const cotizacion = { valor: Math.round(pesos * 100) / 100, fecha: hoy() };
+  if (!(cotizacion.valor > 0 && pesos <= 1_000_000)) {
+    throw new ErrorUsuario('Revisá la cotización.', 'Cuántos pesos vale un dólar, por ejemplo 1.250.');
+  }
+  guardarAjuste(db, 'rodados_cotizacion', cotizacion);
   return cotizacion;
 }
 

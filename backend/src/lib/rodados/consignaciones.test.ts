@@ -143,6 +143,18 @@ test('an unpaid settlement waits for the quote; a paid one stays in the currency
   });
 });
 
+test('an owner who is paid in whole dollars had neither paid nor been paid before', async () => {
+  const { dueno, unidad, operacion, firmar } = await agenciaDePrueba();
+  await unidad({ ...CONSIGNADA, moneda: 'USD', costoCentavos: 0 });
+  await dueno.put('/unidades/1/consignacion', { comisionValor: 10 });
+  await firmar(await operacion({ unidadId: 1, moneda: 'USD', precioCentavos: 110_950 }));
+  // US$ 998,55
+  expect(bien(await dueno.post(LIQUIDACION, { aunqueFalte: true }))).toMatchObject({
+    yaCobradoCentavos: 0,
+    netoCentavos: 99_900,
+  });
+});
+
 test('undoing a settlement puts back no cost of another currency', async () => {
   const { dueno, unidad, operacion, firmar, deshacer, leer } = await agenciaDePrueba();
   const unidadId = await unidad({ origen: 'consignacion', costoCentavos: 80_000 });

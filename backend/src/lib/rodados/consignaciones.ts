@@ -119,7 +119,7 @@ export function liquidacion(db: Base, id: number): Liquidacion {
     dueno: unidad.origen_nombre,
     operacionId: operacion?.id ?? null,
     operacionNumero: operacion?.numero ?? null,
-    ...(pagada ? cuentaPagada(db, pagada) : cuentaAlDia(db, unidad, operacion, pagadas, ultima)),
+    ...(pagada ? cuentaPagada(db, pagada, pagadas) : cuentaAlDia(db, unidad, operacion, pagadas, ultima)),
     deEstaVentaCentavos: sumarPor(
       pagadas.filter((p) => p.operacion_id === operacionId),
       (p) => p.neto_centavos,
@@ -397,9 +397,9 @@ function filasPagadas(db: Base, unidadId: number): FilaPagada[] {
   );
 }
 
-function cuentaPagada(db: Base, pagada: FilaPagada) {
+function cuentaPagada(db: Base, pagada: FilaPagada, pagadas: readonly FilaPagada[]) {
   const { id, fecha, moneda, medio, usuario, neto_centavos: netoCentavos } = pagada;
-  const leTocaba = pagada.precio_centavos - pagada.comision_centavos - pagada.gastos_centavos;
+  const anteriores = pagadas.filter((p) => p.id < id);
   const cotizacion = cotizacionDolar(db)?.valor;
   return {
     moneda,
@@ -410,7 +410,10 @@ function cuentaPagada(db: Base, pagada: FilaPagada) {
       const importeCentavos = convertirSiSePuede(g.importeCentavos, g.moneda, moneda, cotizacion);
       return importeCentavos === null ? [] : { detalle: g.detalle, importeCentavos };
     }),
-    yaCobradoCentavos: leTocaba - netoCentavos,
+    yaCobradoCentavos: sumarPor(
+      anteriores,
+      (p) => convertirSiSePuede(p.neto_centavos, p.moneda, moneda, pagada.cotizacion) ?? 0,
+    ),
     netoCentavos,
     pagada: { id, fecha, medio, usuario, netoCentavos },
   };

@@ -4,7 +4,7 @@ import type { Base } from '../../db/conexion.ts';
 import { type CobroNuevo, type MedioCobro, registrarCobro, validarCobro } from '../caja/cobros.ts';
 import { type Campos, numeroDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
-import { guardarCotizacion } from './config.ts';
+import { anotarCotizacion } from './config.ts';
 import { ahora, moneda } from './entrada.ts';
 
 /** Money in either currency for a debt in either: an operation's or a plan's. */
@@ -72,7 +72,7 @@ function tomarCotizacion(db: Base, escrita: unknown): number {
       'Cuántos pesos vale un dólar hoy, por ejemplo 1.250.',
     );
   }
-  guardarCotizacion(db, cotizacion);
+  anotarCotizacion(db, cotizacion);
   return cotizacion;
 }
 

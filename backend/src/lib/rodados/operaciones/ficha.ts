@@ -155,15 +155,17 @@ export function leerOperaciones(db: Base, cuales: Sql, conCostos: boolean): Oper
   );
   const ids = conjunto(leidas.map((f) => f.id));
   const [tomas, pagos, plan] = [tomasDe(db, ids), pagosDe(db, ids), planesDe(db, ids)];
-  const cotizacion = cotizacionDolar(db)?.valor;
-  return leidas.map((f) =>
-    aOperacion(f, {
+  const deHoy = cotizacionDolar(db)?.valor;
+  return leidas.map((f) => {
+    const suyos = pagos(f.id);
+    const suya = suyos.findLast((p) => p.activo && p.cotizacion !== null)?.cotizacion ?? f.cotizacion;
+    return aOperacion(f, {
       tomas: tomas(f.id),
-      pagos: pagos(f.id),
+      pagos: suyos,
       plan: plan(f.id),
-      gananciaCentavos: conCostos ? gananciaDe(f, f.cotizacion ?? cotizacion) : null,
-    }),
-  );
+      gananciaCentavos: conCostos ? gananciaDe(f, suya ?? deHoy) : null,
+    });
+  });
 }
 
 /** Whether the unit is its owner's: the dealership earns a commission, and the rest is theirs, paid or not. */

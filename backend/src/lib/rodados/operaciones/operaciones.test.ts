@@ -223,6 +223,34 @@ test("a sale's profit stays at the quote of the day of its contract", async () =
   expect(await ganancia()).toBe(-100_000);
 });
 
+test("a sale's profit goes by its own last payment, and by no other buyer's nor one that was undone", async () => {
+  const { dueno, unidad, operacion, firmar, cotizar, leer, deshacer } = await agenciaDePrueba();
+  const vender = async () => {
+    const unidadId = await unidad({ moneda: 'USD', costoCentavos: 1000, precioCentavos: 1500 });
+    const id = await operacion({ unidadId, moneda: 'ARS', precioCentavos: 1_500_000 });
+    await firmar(id);
+    return id;
+  };
+  await cotizar(1000);
+  const [suya, ajena] = [await vender(), await vender()];
+  const pagar = async (id: number, cotizacion: number) => {
+    const pago = await dueno.post(`/operaciones/${id}/pagos`, { ...DOLARES, cotizacion });
+    bien(pago);
+    return pago;
+  };
+  const ganancias = async () => [
+    (await leer(`/operaciones/${suya}`)).gananciaCentavos,
+    (await leer(`/operaciones/${ajena}`)).gananciaCentavos,
+  ];
+  await pagar(ajena, 1300);
+  expect(await ganancias()).toEqual([500_000, 200_000]);
+  await pagar(suya, 1100);
+  const error = await pagar(suya, 110);
+  expect(await ganancias()).toEqual([1_390_000, 200_000]);
+  await deshacer(error);
+  expect(await ganancias()).toEqual([400_000, 200_000]);
+});
+
 test('an annulment gives back each payment at its own quote, once', async () => {
   const { dueno, operacion, plan, cotizar, cobros, anotado, deshacer, leer } = await agenciaDePrueba();
   await operacion({ tomas: [USADO] });
