@@ -89,14 +89,14 @@ test('the frame numbers of a variant go to its bikes in turn, and follow the sal
   expect(await cuadros()).toEqual([null, 'Z9']);
 });
 
-test('marking an article as a bike brings the sales that it had', async () => {
+test('marking an article as a bike brings its sales whose free service is still to come', async () => {
   const { db, dueno, clienteId, leer, anular } = await bicicleteria();
   const { cuerpo: playera } = await dueno.post('/productos/desde-caja', {
     nombre: 'Playera',
     precioCentavos: 70,
   });
   const items = [{ varianteId: unica(playera), cantidad: 2 }];
-  vender(db, { items, clienteId }, { fecha: haceDias(40) });
+  for (const hace of [400, 91, 40]) vender(db, { items, clienteId }, { fecha: haceDias(hace) });
   const anulada = await anular(vender(db, { items }).id);
   const bicis = async () => (await leer('/vendidas')).map((b: { estadoService: string }) => b.estadoService);
   expect(await bicis()).toEqual([]);

@@ -78,10 +78,13 @@ export function bicisDeVenta(db: Base, ventaId: number, indicadas: unknown): voi
   );
 }
 
-/** What was sold of a product before anybody said that it is a bike. */
+/** What was sold of a product before anybody said that it is a bike, as far as its free service is still to come. */
 export function anotarYaVendidas(db: Base, productoId: number): void {
+  const { service } = leerConfigBicis(db);
+  if (!service.activo) return;
+  const porVenir = sql`i.venta_id IN (SELECT id FROM ventas WHERE fecha >= ${primeraPorAvisar(service.dias)})`;
   const sinAnotar = sql`NOT EXISTS (SELECT 1 FROM bicis_vendidas WHERE venta_item_id = i.id)`;
-  anotar(db, sql`i.producto_id = ${productoId} AND ${sinAnotar}`);
+  anotar(db, sql`i.producto_id = ${productoId} AND ${porVenir} AND ${sinAnotar}`);
 }
 
 /** The bikes of the sold lines `i`. `cuadros` has, for each variant, what was said of each unit. */
@@ -241,14 +244,16 @@ const CON_CUADRO = sql`(b.con_cuadro = 1 AND EXISTS (
 
 const SIN_CUADRO = sql`COALESCE(b.cuadro, '') = '' AND ${CON_CUADRO}`;
 
+/** What was sold before that instant is called in no more, so many days after its sale. */
+const primeraPorAvisar = (dias: number) => inicioDiaLocal(dentroDe(-dias - DIAS_VENTANA_SERVICE));
+
 /** The bikes in state `avisar`, told by the day on which they were sold. */
 function porAvisar(db: Base): Sql {
   const { service } = leerConfigBicis(db);
-  const ultimoDia = dentroDe(-service.dias);
   return sql`${service.activo ? 1 : 0} AND b.cliente_id IS NOT NULL
     AND b.service_avisado IS NULL AND b.service_hecho IS NULL
-    AND b.fecha >= ${inicioDiaLocal(sumarDias(ultimoDia, -DIAS_VENTANA_SERVICE))}
-    AND b.fecha < ${inicioDiaLocal(sumarDias(ultimoDia, 1))}`;
+    AND b.fecha >= ${primeraPorAvisar(service.dias)}
+    AND b.fecha < ${inicioDiaLocal(dentroDe(1 - service.dias))}`;
 }
 
 /** A frame number is found however its groups are spaced. */
