@@ -130,6 +130,41 @@ test('a row is tied by barcode, by what its own supplier taught, by an own code 
   expect(resolver({ codigoProveedor: 'A1' }, obtenerOCrearProveedor(db, 'Norte', AUTOR))).toEqual([]);
 });
 
+test('a row brings as many as was learnt, unless that makes no sense of its price and its own words do', () => {
+  const { db, sur } = comercio();
+  const aprender = (codigoProveedor: string, cuesta: number, multiplicador: number, precioCentavos = 0) => {
+    const varianteId = unica(
+      producto(db, `Vino ${codigoProveedor}`, { costoCentavos: cuesta, precioCentavos }),
+    );
+    const descripcion = 'VINO X 6';
+    guardarEquivalencias(db, sur, [
+      { varianteId, codigoProveedor, descripcion, multiplicador, sinTalle: false },
+    ]);
+  };
+  aprender('BOTELLA', 2280, 1);
+  aprender('CAJA', 2280, 6);
+  aprender('APURADO', 0, 1, 3500);
+  const casos: [codigo: string, descripcion: string, pide: number, trae: number][] = [
+    ['BOTELLA', 'VINO X 6', 13_680, 6],
+    ['BOTELLA', 'VINO X 6', 2400, 1],
+    ['BOTELLA', 'VINO X 2', 4560, 2],
+    ['BOTELLA', 'VINO', 13_680, 1],
+    ['CAJA', 'VINO TINTO X 6', 2400, 1],
+    ['CAJA', 'VINO TINTO X 6', 14_000, 6],
+    ['APURADO', 'VINO FINO X 6', 13_680, 6],
+    // Free, beside those that are paid.
+    ['APURADO', 'VINO FINO X 6', 0, 6],
+  ];
+  const renglones = casos.map(([codigoProveedor, descripcion, costoCentavos]) => ({
+    codigoBarras: null,
+    codigoProveedor,
+    descripcion,
+    costoCentavos,
+  }));
+  const resueltos = deCorrido(resolverRenglones(db, sur, renglones));
+  expect(resueltos.map((r) => r.multiplicador)).toEqual(casos.map((caso) => caso[3]));
+});
+
 test('of what looks alike, the one that says the same with its measures is offered first, and no other', () => {
   const { db, resolverlo } = comercio();
   for (const nombre of [

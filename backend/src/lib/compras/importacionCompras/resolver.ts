@@ -63,6 +63,10 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
     resueltos.push({ ...(yield* resolverUno(renglon, sugerir)), ...renglon });
     yield;
   }
+  // What comes free has no cost that tells whether it is a bottle or a box: it is as those that are paid.
+  const pagados = new Map(resueltos.flatMap((r) => (r.costoCentavos > 0 ? [[r.descripcion, r]] : [])));
+  for (const r of resueltos)
+    if (r.costoCentavos === 0) r.multiplicador = pagados.get(r.descripcion)?.multiplicador ?? r.multiplicador;
   return resueltos;
 }
 
@@ -251,10 +255,12 @@ function multiplicadorDe(
   return esDudoso(renglon, articulo, aprendido) && !esDudoso(renglon, articulo, dicho) ? dicho : aprendido;
 }
 
-/** What was loaded in a hurry has a price alone, and nobody buys above it. */
+/** Nearly twice as much may be two of them. What was loaded in a hurry has a price alone, and nobody buys above it. */
 function esDudoso(renglon: RenglonAResolver, { costoCentavos, precioCentavos }: Articulo, trae: number) {
   const uno = renglon.costoCentavos / trae;
-  return costoCentavos > 0 ? esCostoDudoso(costoCentavos, uno) : precioCentavos > 0 && uno > precioCentavos;
+  return costoCentavos > 0
+    ? [uno * 1.1, uno / 1.1].some((casi) => esCostoDudoso(costoCentavos, casi))
+    : precioCentavos > 0 && uno > precioCentavos;
 }
 
 // --- What looks alike ----------------------------------------------------------------------------
