@@ -34,7 +34,7 @@ import {
 } from './articulos.ts';
 import { CargarProducto, type PorCargar, porCargar } from './CargarProducto.tsx';
 import { leerElegido, leerProducto } from './leer.ts';
-import { conVeces, sacarVeces, type Veces } from './veces.tsx';
+import { conVeces, cuantasSon, sacarVeces, type Veces } from './veces.tsx';
 
 interface Props<T, Como extends unknown[]> extends PropsDelCampo {
   /** The form waits for what it gives, before it is sent. */
@@ -58,7 +58,7 @@ interface Props<T, Como extends unknown[]> extends PropsDelCampo {
   otra?(escrito: string): Omit<Opcion, 'clave'>;
 }
 
-type ComoSeHallo = [buscado: string, cuantos: Veces];
+type ComoSeHallo = [buscado: string, cuantos: number | undefined];
 
 /** Finds a whole product by its name or its code. */
 export function ElegirProducto(props: Props<ResumenProducto, ComoSeHallo>) {
@@ -94,7 +94,8 @@ function Buscar({
       cargar({ codigo });
     };
     const siNoEsta = carga ? cargarlo : undefined;
-    leerProducto(codigo, (leido) => alLeer(leido, codigo, cuantos), { siNoEsta, trae });
+    const tomar = (leido: Leido) => alLeer(leido, codigo, cuantasSon(cuantos, leido.producto.unidad));
+    leerProducto(codigo, tomar, { siNoEsta, trae });
   }
   const leerAhora = useRef(leer);
   useLayoutEffect(() => {
@@ -106,7 +107,7 @@ function Buscar({
   const { q, hallados, vaciar, busqueda } = useHallados<ListaProductos>('/productos', { limite: 20 });
   const opciones = opcionesDeProductos(hallados, (producto) => {
     vaciar();
-    alElegir(producto, q, sacar());
+    alElegir(producto, q, cuantasSon(sacar(), producto.unidad));
   });
   if (otra && q) {
     const { elegir, ...opcion } = otra(enMayuscula(q));
@@ -150,7 +151,9 @@ function Buscar({
               vaciar();
               const { codigo = '' } = nuevo;
               leerAntesDeMandar(
-                leerElegido(id, codigo).then((leido) => alLeer(leido, codigo, sacar())),
+                leerElegido(id, codigo).then((leido) =>
+                  alLeer(leido, codigo, cuantasSon(sacar(), leido.producto.unidad)),
+                ),
                 { trae },
               );
             },
@@ -183,7 +186,7 @@ interface PropsArticulo extends Props<Articulo, [cuantos?: number]> {
 
 /** Finds one article, with its size and colour. Tells how much of it, where that was typed or a scale weighed it. */
 export function ElegirArticulo({ alElegir, sinTalle, ...campo }: PropsArticulo) {
-  function tomar(leido: Leido, buscado: string, veces: Veces): unknown {
+  function tomar(leido: Leido, ...[buscado, veces]: ComoSeHallo): unknown {
     const { producto, balanza } = leido;
     function tomarlo(articulo: Articulo): unknown {
       const pesado = balanza && cuantoLeyo(balanza, producto.unidad, articulo.precioCentavos);

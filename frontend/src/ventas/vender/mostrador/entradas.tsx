@@ -3,11 +3,12 @@ import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { CodigoLeido } from '#servidor/lib/catalogo/productos/leerCodigo.ts';
 import type { ListaProductos } from '#servidor/lib/catalogo/productos/lista.ts';
 import { redondear } from '#shared/formato.ts';
-import { cuantoPide, esCantidadDe, leerCodigoBalanza } from '#shared/productos.ts';
+import { cuantoPide, esCantidadDe, leerCodigoBalanza, type Unidad } from '#shared/productos.ts';
 import { ventaDelCodigo } from '@/caja/venta/codigo.ts';
 import { type Articulo, articuloLeido, type Leido } from '@/catalogo/articulos.ts';
 import { ElegirVariante } from '@/catalogo/ElegirProducto.tsx';
 import { buscarCodigo, leerElegido } from '@/catalogo/leer.ts';
+import { cuantasSon, type Veces } from '@/catalogo/veces.tsx';
 import type { ArticuloTraido } from '@/nucleo/alMostrador.ts';
 import { comoRechazo, ErrorSinConexion, sinConexion } from '@/nucleo/api/cliente.ts';
 import { insistir } from '@/nucleo/api/insistir.ts';
@@ -33,6 +34,8 @@ export interface Entrada extends Partial<ArticuloTraido> {
   codigo?: string;
   /** If it is nobody's code, the first product that it matches; a guess is asked about. */
   buscar?: boolean;
+  /** What was typed before it. */
+  veces?: Veces;
 }
 
 /** Those that aren't a line yet. */
@@ -41,10 +44,10 @@ const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArr
 export function entrar(entrada: Entrada): void {
   const leerlo = adelantar(entrada);
   entrarEnOrden(() => {
-    const conCantidad = { cantidad: multiplo.leer(), ...entrada };
+    const conVeces = { ...entrada, veces: multiplo.leer() };
     multiplo.poner(undefined);
-    pendientes.poner([...pendientes.leer(), conCantidad]);
-    encolar(conCantidad, leerlo);
+    pendientes.poner([...pendientes.leer(), conVeces]);
+    encolar(conVeces, leerlo);
     pregunta.leer().ceder?.();
   });
 }
@@ -149,7 +152,7 @@ async function resolver(entrada: Entrada, leerlo: () => Promise<Hallado>): Promi
     <AltaEnCaja
       escrito={codigo}
       articuloDeBalanza={etiqueta?.codigoArticulo}
-      cantidad={entrada.cantidad}
+      cantidad={cuantosSon(entrada, 'kg')}
       {...r}
     />
   ));
@@ -177,10 +180,13 @@ async function vender(leido: Leido, entrada: Entrada): Promise<void> {
   const uno = deArticulo(articulo, borrador.leer().listaId, 1);
   const pesado = { ...uno, ...(balanza && deEtiqueta(balanza, uno, articulo.precioCentavos)) };
   const { pedido } = entrada;
-  const cuantos = pedido ? cuantoPide(pedido, pesado.unidad) : entrada.cantidad;
+  const cuantos = cuantosSon(entrada, pesado.unidad);
   const cantidad = redondear(pesado.cantidad * (cuantos ?? 1));
   await agregarCompleto({ ...pesado, cantidad }, Boolean(balanza || cuantos), { producto, pedido });
 }
+
+const cuantosSon = ({ pedido, cantidad, veces }: Entrada, unidad: Unidad) =>
+  pedido ? cuantoPide(pedido, unidad) : (cantidad ?? cuantasSon(veces, unidad));
 
 const preguntarCual = (producto: FichaProducto, escrito: string | undefined) =>
   preguntar<Articulo>(({ alResponder, alCerrar }) => (

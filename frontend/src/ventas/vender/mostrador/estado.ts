@@ -1,4 +1,5 @@
 import type { Venta } from '#servidor/lib/ventas/ficha.ts';
+import type { Veces } from '@/catalogo/veces.tsx';
 import { celda, celdaGuardada } from '@/nucleo/celda.ts';
 import { type Borrador, borradorNuevo, esBorrador } from '../cuentas/borrador.ts';
 import { soltar } from '../cuentas/lazos.ts';
@@ -15,7 +16,7 @@ export interface Cobrada {
 }
 
 /** After "3*": how many the next article of this sale is. It leaves with the sale. */
-export const multiplo = celda<number | undefined>(undefined);
+export const multiplo = celda<Veces>(undefined);
 
 export const cobrada = celdaGuardada<Cobrada | null>(
   'cobrada',
