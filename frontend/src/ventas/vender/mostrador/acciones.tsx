@@ -1,3 +1,4 @@
+import type { FichaProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
 import type { Tecla } from '#servidor/lib/ventas/mostrador.ts';
 import { juntar } from '#shared/formato.ts';
 import type { Articulo } from '@/catalogo/articulos.ts';
@@ -13,13 +14,14 @@ import {
   type RenglonNuevo,
   reglaDelRenglon,
   renglonActual,
+  vuelve,
 } from '../cuentas/borrador.ts';
 import { devolver, estaPaga, seVacio } from '../cuentas/lazos.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { preguntarEnOrden } from './adelantadas.ts';
 import { ponerPrecios } from './alDia.ts';
-import { enOrden, preguntar } from './cola.ts';
+import { enOrden, leer, preguntar, siNoEsta } from './cola.ts';
 import { entrar } from './entradas.tsx';
 import { dejarEnEspera } from './espera.ts';
 import { borrador, cambiar, type Quitado, quitado } from './estado.ts';
@@ -37,7 +39,13 @@ export function cambiarActual(): void {
       return avisar(`Este renglón se cambia en ${trabado}.`, {
         detalle: 'Acá podés hacerle un descuento a toda la venta.',
       });
-    const cambiado = await preguntar<RenglonNuevo>((r) => <FormularioRenglon renglon={renglon} {...r} />);
+    const { productoId, unidad } = renglon;
+    const sePesa = unidad !== 'u' && !vuelve(renglon);
+    const leido = sePesa ? leer<FichaProducto>(`/productos/${productoId}`).catch(siNoEsta) : undefined;
+    const producto = await leido;
+    const cambiado = await preguntar<RenglonNuevo>((r) => (
+      <FormularioRenglon renglon={renglon} producto={producto} {...r} />
+    ));
     if (cambiado) cambiar((b) => cambiarRenglon(b, renglon.clave, cambiado));
   });
 }
