@@ -47,8 +47,8 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
 
   await enCampo('Qué pide el cliente');
   await dice(ventana).toContain('Nueva orden · Fiat Cronos · AB 123 CD');
-  await pulsar('Tab');
-  await teclear('51000\n');
+  await pulsar('Enter');
+  await teclear('51.000\n');
   await t.escanear(FILTRO);
   await enCampo('Cantidad de Filtro de aceite');
   await teclear('2\n');

@@ -149,6 +149,15 @@ test('a service falls due by its day or by the rhythm of the kilometres, whichev
   expect(await avisos()).toMatchObject([{ vence: '2025-01-01', avisado: expect.any(String) }]);
   expect((await resumenTaller(db, funciones)).servicePorAvisar).toBe(0);
 
+  // Nobody read its kilometres today. It isn't due again for what was done now, and otherwise stays as it was noted.
+  for (const vez of ['due', 'not due']) {
+    const sinKm = await bien(abrir({ renglones: TRABAJO }));
+    const sugerido = await bien(dueno.get(`/ordenes/${sinKm.id}/service-sugerido`));
+    expect(sugerido, vez).toMatchObject({ proximoKm: 80_000, proximaFecha: '2027-03-31' });
+    await bien(pasar(sinKm.id, 'terminada', sugerido));
+    expect(await avisos()).toEqual([]);
+  }
+
   const { id } = await bien(abrir({ prometido: '30/3/2026' }));
   await bien(pasar(id, 'esperando'));
   expect(await avisos()).toEqual([]);

@@ -24,8 +24,10 @@ export interface AvisoService {
   avisado: string | null;
 }
 
+const DIAS_DE_AVISO = 15;
+
 /** Vehicles whose service falls due within so many days, or is overdue, and that aren't in the workshop already. */
-export async function avisosService(db: Base, dias = 15): Promise<AvisoService[]> {
+export async function avisosService(db: Base, dias = DIAS_DE_AVISO): Promise<AvisoService[]> {
   const candidatos = columna<number>(
     db,
     sql`SELECT id FROM vehiculos
@@ -96,8 +98,19 @@ export function serviceAlTerminar(
   // It was finished before, at these kilometres, and went back to the workshop.
   if (ordenId === orden.id) return anotado;
   const hecho = normalizarBusqueda(orden.renglones.map((r) => r.descripcion).join(' '));
-  const { proximoDetalle } = anotado;
-  return seHizo(proximoDetalle, hecho) ? { ...sugerido, proximoDetalle } : { ...sugerido, anotado };
+  const { proximoKm, proximoDetalle } = anotado;
+  if (!seHizo(proximoDetalle, hecho)) return { ...sugerido, anotado };
+  return {
+    ...sugerido,
+    proximoKm: sugerido.proximoKm ?? (proximoKm && sinKmDeHoy(db, orden.vehiculoId, proximoKm)),
+    proximoDetalle,
+  };
+}
+
+/** What was noted stays, unless that is what was due and is done now: its owner would be reminded of it again tomorrow. */
+function sinKmDeHoy(db: Base, vehiculoId: number, proximoKm: number): number {
+  const tocaba = avisosDe(db, [vehiculoId], dentroDe(DIAS_DE_AVISO)).length > 0;
+  return tocaba ? proximoKm + leerServicePorDefecto(db).km : proximoKm;
 }
 
 /** By any word of it: "Aceite y filtros" is in "Filtro de aire". */

@@ -88,6 +88,8 @@ export function FormularioOrden({ titulo, para, kmAnteriores, alCerrar, ...props
             {deAutos && (
               <CampoNumero
                 label="Kilómetros"
+                // The next service goes by them.
+                data-ofrece={tiene('aviso_service') || undefined}
                 w="10rem"
                 placeholder={kmAnteriores ? `Tenía ${formatearKm(kmAnteriores)}` : undefined}
                 {...f.campo('km')}
