@@ -38,9 +38,12 @@ test('a new plate gets its quote, which is approved, finished and charged; the s
   );
   const { pagina, pulsar, teclear, enCampo, ventana, caja, leer } = t;
   await pagina.getByText('No hay órdenes abiertas').waitFor();
+  await teclear('ab123cd');
+  await pagina.getByRole('button', { name: 'Nueva orden para «ab123cd»' }).waitFor();
+  expect(await t.barreras()).toEqual([]);
   await pulsar('F2');
   await enCampo('Vehículo');
-  await teclear('ab123cd');
+  await pagina.getByRole('option', { name: 'Agregar el AB 123 CD' }).waitFor();
   await pulsar('Enter');
   await enCampo('Cliente');
   await teclear('Carla Núñez\n11 5555 1234\nFiat\nCronos\n');

@@ -71,9 +71,9 @@ interface Props extends PropsDelCampo {
 
 const BUSQUEDA = { conservar: true, sinMemoria: true };
 
-/** What a route that takes `q` finds for the text of a field. `busqueda` goes to its `Elegir`. */
-export function useHallados<T>(camino: string, parametros?: Parametros) {
-  const [buscado, setBuscado] = useState('');
+/** What a route that takes `q` finds for the text of a field, which may start with one. `busqueda` goes to its `Elegir`. */
+export function useHallados<T>(camino: string, parametros?: Parametros, yaEscrito = '') {
+  const [buscado, setBuscado] = useState(yaEscrito);
   const q = buscado.trim();
   const consulta = useConsulta<T>(q ? camino : null, { q, ...parametros }, BUSQUEDA);
   return {
@@ -106,7 +106,7 @@ export function Elegir({
   alApurarse,
   ...campo
 }: Props) {
-  const combo = useCombobox();
+  const combo = useCombobox({ defaultOpened: buscado !== '' });
   /** The first key that was pressed before the answer was there, and where. */
   const apurada = useRef<{ tecla: string; campo: HTMLInputElement }>(undefined);
   /** Tells the form, which waits for an early Enter, that it was answered. */

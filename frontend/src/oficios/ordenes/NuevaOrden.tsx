@@ -24,6 +24,8 @@ import { FormularioOrden } from './formulario/Formulario.tsx';
 interface Props {
   /** It is asked for when it isn't known. */
   vehiculo?: Vehiculo;
+  /** What was looked for among the orders. */
+  buscado?: string;
   /** Who brings it. */
   de?: Persona;
   inicial?: Partial<Borrador>;
@@ -69,7 +71,7 @@ export function NuevaOrden(props: Props) {
       }
       alCerrar={alCerrar}
     >
-      <ElegirVehiculo de={props.de} alElegir={elegir} />
+      <ElegirVehiculo de={props.de} buscado={props.buscado} alElegir={elegir} />
     </Dialogo>
   );
 }

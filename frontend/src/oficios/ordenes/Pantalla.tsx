@@ -61,7 +61,7 @@ function Ordenes({ abierta }: { abierta?: string }) {
   const [, ir] = useLocation();
   const [vista, setVista] = useVista(VISTAS, 'abiertas');
   const [buscado, buscar] = useState('');
-  const [creando, setCreando] = useState(false);
+  const [creando, setCreando] = useState<{ buscado?: string }>();
   const q = buscado.trim();
   const recorte = useRecorte(RECORTES, `${vista} ${q}`);
   const cerradas = vista !== 'abiertas' && !estaAbierta(vista);
@@ -77,7 +77,9 @@ function Ordenes({ abierta }: { abierta?: string }) {
     ? consulta.data?.toSorted((a, b) => Number(String(b.numero) === q) - Number(String(a.numero) === q))
     : recorte.recortar(consulta.data)?.filter((o) => vista === 'abiertas' || o.estado === vista);
   const deBicis = tiene('taller_bicis');
-  const crear = puede('ordenes', 'editar') && (() => setCreando(true));
+  // Whoever types the plate of a car that comes in looks for it here first. A number alone is an order's.
+  const deQuien = !deBicis && /\p{L}/u.test(q) ? q : undefined;
+  const crear = puede('ordenes', 'editar') && (() => setCreando({ buscado: deQuien }));
   const cuantas = (estado: EstadoOrden) => abiertas?.filter((o) => o.estado === estado).length;
   return (
     <Pagina
@@ -155,7 +157,13 @@ function Ordenes({ abierta }: { abierta?: string }) {
         }
         vacio={
           q ? (
-            <SinHallazgos buscado={q} />
+            <SinHallazgos buscado={q}>
+              {crear && deQuien && (
+                <Boton variant="filled" tecla="F2" onClick={crear}>
+                  Nueva orden para «{deQuien}»
+                </Boton>
+              )}
+            </SinHallazgos>
           ) : vista === 'abiertas' ? (
             <Vacio
               icono={IconTool}
@@ -170,7 +178,7 @@ function Ordenes({ abierta }: { abierta?: string }) {
         }
       />
       {abierta && <FichaOrden key={abierta} id={Number(abierta)} alCerrar={() => ir('/ordenes')} />}
-      {creando && <NuevaOrden alCerrar={() => setCreando(false)} />}
+      {creando && <NuevaOrden {...creando} alCerrar={() => setCreando(undefined)} />}
     </Pagina>
   );
 }

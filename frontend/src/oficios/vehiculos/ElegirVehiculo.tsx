@@ -20,6 +20,8 @@ interface Props extends PropsDelCampo {
   elegido?: string;
   /** Of one that is added here. */
   de?: Persona;
+  /** Looked for elsewhere already. */
+  buscado?: string;
   alElegir(vehiculo: Vehiculo): void;
   alQuitar?(): void;
 }
@@ -61,10 +63,10 @@ export function porAgregar(q: string, de?: Persona): { titulo: string; conLoSuyo
 }
 
 /** By plate, model or owner. One that isn't there yet is added on the spot. */
-export function ElegirVehiculo({ de, alElegir, ...campo }: Props) {
+export function ElegirVehiculo({ de, buscado, alElegir, ...campo }: Props) {
   const { agrega } = useSesion();
   const [nuevo, setNuevo] = useState<DelNuevo>();
-  const { q, hallados = [], vaciar, busqueda } = useHallados<Vehiculo[]>('/vehiculos');
+  const { q, hallados = [], vaciar, busqueda } = useHallados<Vehiculo[]>('/vehiculos', undefined, buscado);
   const opciones: Opcion[] = hallados.slice(0, 20).map((vehiculo) => ({
     clave: String(vehiculo.id),
     titulo: etiquetaDe(vehiculo),
