@@ -520,6 +520,41 @@ test.each([
   },
 );
 
+test.each([
+  { de: 'Ana Paz', papeles: ['Órdenes de trabajo', 'Encargos'] },
+  { de: 'Ana Paz', papeles: ['Encargos', 'Órdenes de trabajo'] },
+  // Written down before she had a record, which says her whole name.
+  { de: 'Anita', telefono: '+54 9 11 5555-1234', papeles: ['Órdenes de trabajo', 'Encargos'] },
+  { de: 'Ana', papeles: ['Órdenes de trabajo', 'Encargos'], pregunta: true },
+])(
+  "a deposit for what isn't in the catalogue goes with its customer's order, and nobody else's: $de, $papeles",
+  async ({ de, telefono, papeles, pregunta = false }) => {
+    const t = await local('chapa', '/', async ({ dueno }) => {
+      const ana = { nombre: 'Ana Paz', telefono: '11 5555 1234' };
+      const { id: clienteId } = (await dueno.post('/clientes', ana)).cuerpo;
+      await dueno.post('/vehiculos', { clienteId, patente: 'ABC123' });
+      const renglones = [{ descripcion: 'Chapa', precioCentavos: 10_000_000 }];
+      await dueno.post('/ordenes', { vehiculoId: 1, renglones });
+      await dueno.post('/ordenes/1/estado', { estado: 'terminada' });
+      const encargo = { cliente: de, telefono, descripcion: 'Óptica', sena_centavos: 6_000_000 };
+      await dueno.post('/encargos', encargo);
+    });
+    const [orden, encargo] = ['ANA PAZ', de.toUpperCase()];
+    for (const papel of papeles) {
+      await t.pagina.getByRole('link', { name: papel }).click();
+      await t.pagina.getByRole('row', { name: papel === 'Encargos' ? encargo : orden }).click();
+      await t.ventana.getByRole('button', { name: /^Cobrar/ }).waitFor();
+      await t.pulsar('F4');
+      await t.caja.listo();
+    }
+    if (pregunta) return t.caja.dialogo('Ya hay una venta empezada');
+    await t.caja.total('$ 40.000,00');
+    await t.pulsar('F9');
+    await t.caja.registrada(1);
+    expect((await t.leer('/encargos/1')).estado).toBe('entregado');
+  },
+);
+
 test('of two people who change the lines of one order, neither takes away what the other wrote', async () => {
   const t = await local('taller', '/ordenes/1', async ({ dueno }) => {
     const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Ana' })).cuerpo;

@@ -47,8 +47,7 @@ function lugarDe(orden: OrdenEnCaja, venta: Borrador): Traido['lugar'] {
   const otra = ordenDe(venta);
   // A sale charges one order at most.
   if (otra !== undefined) return otra === orden.ordenId ? 'sumar' : 'aparte';
-  const esDelCliente = venta.cliente?.id === orden.clienteId;
-  return esDelCliente && sinLoPuesto(venta, deOrden(orden)) !== venta ? 'sumar' : undefined;
+  return venta.cliente?.id === orden.clienteId ? 'sumar' : undefined;
 }
 
 /** A line that says something else has another id. */

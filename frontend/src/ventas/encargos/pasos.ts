@@ -12,6 +12,7 @@ import {
   sinRenglones,
 } from '@/ventas/vender/cuentas/borrador.ts';
 import { leer } from '@/ventas/vender/mostrador/cola.ts';
+import { esDelComprador } from '@/ventas/vender/mostrador/deQuien.ts';
 import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
 import { ANTICIPO, anticipoDeEncargo } from './reglas.ts';
@@ -34,7 +35,11 @@ export const encargos: Pasos<'encargo'> = {
         renglones.filter((r) => r.productoId === productoId && r.origen?.tipo === 'orden');
       return {
         que: `el encargo de ${cliente}`,
-        lugar: enSuOrden(venta).length > 0 && ANTICIPO.esDelCliente?.(anticipo, venta) ? 'sumar' : undefined,
+        lugar:
+          (await esDelComprador(encargo, venta)) ||
+          (enSuOrden(venta).length > 0 && ANTICIPO.esDelCliente?.(anticipo, venta))
+            ? 'sumar'
+            : undefined,
         de: encargo,
         poner: (b) => conAnticipo(b, anticipo),
         articulo(b) {
