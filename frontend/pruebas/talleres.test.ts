@@ -430,6 +430,9 @@ test('an appointment goes on from a pet that is added on the way, and is moved f
   await teclear('carla núñez');
   await pagina.getByRole('option', { name: /CARLA/ }).waitFor();
   await pulsar('Enter');
+  await enCampo('Celular');
+  await pulsar('Enter');
+  await enCampo('Mascota');
   await pagina.getByRole('button', { name: 'Nueva mascota' }).press('Enter');
   await enCampo('Nombre');
   await teclear('Luna\n');
@@ -440,6 +443,20 @@ test('an appointment goes on from a pet that is added on the way, and is moved f
   await pagina.locator('[data-combobox-selected]').waitFor();
   await pulsar('Enter', 'Control+Enter');
   await expect.poll(() => t.leer('/turnos/1')).toMatchObject({ mascota: 'LUNA', hora: '18:00' });
+
+  // Of several pets, the one whose name is typed.
+  await pulsar('F2');
+  await enCampo('Cliente');
+  await teclear('carla nuñez\n');
+  await enCampo('Celular');
+  await pulsar('Enter');
+  await enCampo('Mascota');
+  expect(await t.barreras()).toEqual([]);
+  await teclear('michi\n19\nbaño\n');
+  await pulsar('Control+Enter');
+  await expect
+    .poll(() => t.leer('/turnos/2'))
+    .toMatchObject({ mascotaId: 2, mascota: 'MICHI', hora: '19:00' });
 
   // Nobody gave a telephone, which isn't what it is changed for.
   await pagina.getByRole('row', { name: /LUNA/ }).click();

@@ -1,5 +1,5 @@
 import { Group } from '@mantine/core';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Eleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -12,13 +12,11 @@ interface Props {
   titulo: string;
   cliente: { id: number; nombre: string };
   valor: MascotaElegida | null;
-  /** An only pet is chosen without being asked for. */
-  laUnica?: boolean;
   alCambiar(mascota: MascotaElegida | null): void;
 }
 
 /** One of a customer's pets, or a new one on the spot. Nothing for whoever may not see them. */
-export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Props) {
+export function ElegirMascota({ titulo, cliente, valor, alCambiar }: Props) {
   const { tiene, puede } = useSesion();
   const { data: suyas, isLoading } = useMascotasDe(
     tiene('mascotas') && puede('clientes') ? cliente.id : undefined,
@@ -27,18 +25,11 @@ export function ElegirMascota({ titulo, cliente, valor, laUnica, alCambiar }: Pr
   const [agregando, setAgregando] = useState(false);
   const elegir = (mascota?: MascotaElegida) =>
     alCambiar(mascota ? { id: mascota.id, nombre: mascota.nombre } : null);
-  const unica = laUnica && suyas?.length === 1 ? suyas[0] : undefined;
-  const alLlegar = useEffectEvent(() => {
-    if (unica && !valor) elegir(unica);
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another customer's pet is the reason.
-  useEffect(() => alLlegar(), [unica?.id]);
   if (!suyas) return null;
   return (
     <Group justify="space-between" align="end" gap="xs">
       <Eleccion<number | null>
         titulo={titulo}
-        ofrece={laUnica && valor === null}
         opciones={[
           ...suyas.map(({ id, nombre }) => ({ valor: id, titulo: nombre })),
           { valor: null, titulo: 'Ninguna' },

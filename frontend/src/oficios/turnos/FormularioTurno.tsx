@@ -1,20 +1,27 @@
-import { SimpleGrid, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { Group, SimpleGrid, TextInput } from '@mantine/core';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { Mascota } from '#servidor/lib/oficios/mascotas/mascotas.ts';
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { Turno } from '#servidor/lib/oficios/turnos.ts';
 import type { Vehiculo } from '#servidor/lib/oficios/vehiculos.ts';
 import { aPesos, dentroDe, enMayuscula, formatearNumero, normalizarBusqueda } from '#shared/formato.ts';
+import { seLlama } from '@/clientes/datos.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { coincide } from '@/nucleo/componentes/Barra.tsx';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
+import { CampoConSugerencias } from '@/nucleo/componentes/CampoConSugerencias.tsx';
 import { CampoDinero, CampoFecha, CampoNumero } from '@/nucleo/componentes/Campos.tsx';
 import { Dinero } from '@/nucleo/componentes/Cifras.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Elegir, type Opcion } from '@/nucleo/componentes/Elegir.tsx';
 import { leerHora } from '@/nucleo/componentes/escritura.ts';
 import { type Formulario, useFormulario } from '@/nucleo/componentes/formulario.ts';
+import { nombreAmable } from '@/nucleo/formato.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { ElegirMascota } from '@/oficios/mascotas/ElegirMascota.tsx';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
+import { useMascotasDe } from '@/oficios/mascotas/datos.ts';
+import { FormularioMascota } from '@/oficios/mascotas/FormularioMascota.tsx';
 import { ElegirVehiculo, etiquetaDe } from '@/oficios/vehiculos/ElegirVehiculo.tsx';
 import { PedirTamano, useFaltaTamano } from '@/oficios/vehiculos/PedirTamano.tsx';
 import { CamposCliente, NADIE, type Persona } from '@/ventas/papeles/CamposCliente.tsx';
@@ -116,7 +123,7 @@ export function FormularioTurno({ turno, dia = dentroDe(0), vehiculo, alGuardar,
       alCerrar={alCerrar}
       enviar={{ texto: 'Guardar', ...guardar }}
     >
-      {esPeluqueria() ? <ConMascota f={f} nuevo={!turno} /> : <ConVehiculo f={f} />}
+      {esPeluqueria() ? <ConMascota f={f} nuevo={!turno} /> : <ConVehiculo f={f} nuevo={!turno} />}
       <SimpleGrid cols={3} spacing="sm">
         <CampoFecha
           porVenir
@@ -166,8 +173,7 @@ function Cliente({ f }: Parte) {
 
 function ConMascota({ f, nuevo }: Parte & { nuevo: boolean }) {
   const { tiene, puede } = useSesion();
-  const { persona, mascotaId, mascota } = f.datos;
-  const { id } = persona;
+  const { id } = f.datos.persona;
   const conFicha = id !== undefined && tiene('mascotas') && puede('clientes');
   return (
     <>
@@ -175,30 +181,77 @@ function ConMascota({ f, nuevo }: Parte & { nuevo: boolean }) {
         <Cliente f={f} />
         {!conFicha && <TextInput label="Mascota" data-ofrece maxLength={40} {...f.texto('mascota')} />}
       </SimpleGrid>
-      {conFicha && (
-        <ElegirMascota
-          titulo="Mascota"
-          laUnica={nuevo}
-          cliente={{ id, nombre: persona.nombre }}
-          valor={mascotaId === null ? null : { id: mascotaId, nombre: mascota ?? '' }}
-          alCambiar={(elegida) =>
-            f.cambiar({ mascotaId: elegida?.id ?? null, mascota: elegida?.nombre ?? null })
-          }
-        />
-      )}
+      {conFicha && <UnaDeLasSuyas f={f} nuevo={nuevo} cliente={{ id, nombre: f.datos.persona.nombre }} />}
     </>
   );
 }
 
-function ConVehiculo({ f }: Parte) {
+/** Their only pet is taken without being asked for. Of several, or of another one, the name is typed. */
+function UnaDeLasSuyas({
+  f,
+  nuevo,
+  cliente,
+}: Parte & { nuevo: boolean; cliente: { id: number; nombre: string } }) {
+  const { puede } = useSesion();
+  const { data: suyas, isLoading } = useMascotasDe(cliente.id);
+  useAntesDeMandar(isLoading);
+  const [agregando, setAgregando] = useState(false);
+  const { mascota, mascotaId } = f.datos;
+  const elegir = ({ id, nombre }: Mascota) => f.cambiar({ mascotaId: id, mascota: nombre });
+  useLoUnico(suyas, (unica) => nuevo && !mascota && elegir(unica));
+  if (!suyas) return null;
+  return (
+    <Group align="end" gap="xs">
+      <CampoConSugerencias
+        label="Mascota"
+        data-ofrece={nuevo || undefined}
+        flex={1}
+        maxLength={40}
+        placeholder={suyas.map((m) => nombreAmable(m.nombre)).join(', ')}
+        sugerencias={suyas.map((m) => m.nombre)}
+        value={mascota ?? ''}
+        onChange={({ currentTarget: { value } }) => {
+          const esa = suyas.find((m) => seLlama(value)(m.nombre));
+          f.cambiar({ mascotaId: esa?.id ?? null, mascota: value });
+        }}
+      />
+      {puede('clientes', 'editar') && <Boton onClick={() => setAgregando(true)}>Nueva mascota</Boton>}
+      {agregando && (
+        <FormularioMascota
+          de={cliente}
+          nombre={mascotaId === null ? (mascota ?? '') : ''}
+          alGuardar={elegir}
+          alCerrar={() => setAgregando(false)}
+        />
+      )}
+    </Group>
+  );
+}
+
+/** What a customer has only one of comes with them, and stays away once it was taken out. */
+function useLoUnico<T extends { id: number }>(suyos: readonly T[] | undefined, elegir: (uno: T) => unknown) {
+  const unico = suyos?.length === 1 ? suyos[0] : undefined;
+  const alLlegar = useEffectEvent(() => unico && elegir(unico));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another customer's is the reason.
+  useEffect(() => void alLlegar(), [unico?.id]);
+}
+
+function ConVehiculo({ f, nuevo }: Parte & { nuevo: boolean }) {
   const { elige } = useSesion();
   const faltaTamano = useFaltaTamano();
   const [sinTamano, setSinTamano] = useState<Vehiculo>();
   const elegir = (vehiculo: Vehiculo) => {
     const falta = faltaTamano(vehiculo);
     setSinTamano(falta ? vehiculo : undefined);
-    if (!falta) f.cambiar(conVehiculo(vehiculo));
+    // A telephone that its owner gave for this once stays.
+    const suyo = ({ persona }: Datos) => (persona.id === vehiculo.clienteId ? { persona } : {});
+    if (!falta) f.cambiar((d) => ({ ...conVehiculo(vehiculo), ...suyo(d) }));
   };
+  const { persona, vehiculoId } = f.datos;
+  const clienteId = nuevo && elige('vehiculos') ? persona.id : undefined;
+  const { data: suyos, isLoading } = useConsulta<Vehiculo[]>(clienteId ? '/vehiculos' : null, { clienteId });
+  useAntesDeMandar(isLoading);
+  useLoUnico(suyos, (unico) => vehiculoId === null && elegir(unico));
   return (
     <SimpleGrid cols={3} spacing="sm">
       {elige('vehiculos') && (
