@@ -465,6 +465,72 @@ test('an appointment goes on from a pet that is added on the way, and is moved f
   await enCampo('Día');
 });
 
+test('the baths of one family are charged together, from the agenda or by their key, and each once', async () => {
+  const t = await local('petshop', '/turnos', async ({ dueno }) => {
+    const { productoId } = (
+      await dueno.post('/turnos/servicios', { nombre: 'Baño', precioCentavos: 900_000 })
+    ).cuerpo;
+    const dar = (cliente: string, mascota: string, hora: string, en = 0) =>
+      dueno.post('/turnos', {
+        fecha: dentroDe(en),
+        hora,
+        cliente,
+        mascota,
+        productoId,
+        precioCentavos: 800_000,
+      });
+    await dueno.post('/clientes', { nombre: 'Carla Núñez' });
+    for (const mascota of ['Luna', 'Rocky', 'Toby', 'Michi']) await dar('Carla Núñez', mascota, '10:00');
+    await dar('Carla Núñez', 'Coco', '10:00', 1);
+    await dar('Ana Paz', 'Pipo', '11:00');
+  });
+  const { pagina, pulsar, teclear, ventana, caja, leer } = t;
+  const estados = async () =>
+    (await leer(`/turnos?desde=${dentroDe(0)}&hasta=${dentroDe(1)}`)).map(
+      (turno: { mascota: string; estado: string }) => `${turno.mascota} ${turno.estado}`,
+    );
+  const llevar = async (mascota: string) => {
+    await pagina.getByRole('link', { name: 'Peluquería' }).click();
+    await pagina.getByRole('row', { name: mascota }).click();
+    await ventana.getByRole('button', { name: /^Cobrar/ }).waitFor();
+    await pulsar('F4');
+  };
+  await llevar('LUNA');
+  await caja.total('$ 8.000,00');
+  await llevar('ROCKY');
+  await caja.total('$ 16.000,00');
+  await llevar('PIPO');
+  await caja.dialogo('Ya hay una venta empezada');
+  await pulsar('Escape', 'F9');
+  await caja.registrada(1);
+
+  await pulsar('Enter');
+  await teclear('2*baño\n');
+  await caja.total('$ 18.000,00');
+  await pulsar('F3');
+  await caja.dialogo(/Cliente/);
+  await teclear('carla\n');
+  await caja.sinDialogo();
+  await pulsar('F9');
+  await caja.dialogo('¿Es el turno de TOBY?');
+  expect(await t.barreras()).toEqual([]);
+  await pulsar('Enter');
+  await caja.dialogo('¿Es el turno de MICHI?');
+  await pulsar('F2');
+  // One was agreed for less.
+  await dice(ventana).toContain('$ 17.000,00');
+  await pulsar('Enter');
+  await caja.registrada(2);
+  expect(await estados()).toEqual([
+    'LUNA cobrado',
+    'ROCKY cobrado',
+    'TOBY cobrado',
+    'MICHI reservado',
+    'PIPO reservado',
+    'COCO reservado',
+  ]);
+});
+
 test("a body shop's panels are typed one after the other, and the empty one saves the order", async () => {
   const t = await local('chapa', '/ordenes', async ({ dueno }) => {
     const { cuerpo } = await dueno.post('/clientes', { nombre: 'Carla Núñez' });

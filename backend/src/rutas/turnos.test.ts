@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { cliente } from '#pruebas/clientes.ts';
 import { bien, tallerDePrueba } from '#pruebas/talleres.ts';
+import { columna, sql } from '../db/sql.ts';
 import { guardarAjuste } from '../lib/nucleo/ajustes.ts';
 import { turnosDeHoy } from '../lib/oficios/turnos.ts';
 
@@ -102,6 +103,30 @@ test('an appointment is moved and marked, and undone only newest first and while
   expect(await bien(dueno.get(`/turnos/${id}`))).toMatchObject({ estado: 'atendido', ventaId: null });
   await bien(deshacer(anulacion));
   expect(await bien(dueno.get(`/turnos/${id}`))).toMatchObject({ estado: 'cobrado', ventaId: venta.id });
+});
+
+test('two pets of one family are charged in one sale, which comes back with both or not at all', async () => {
+  const { db, deshacer, dar, bano, vender, anular, rechazo } = await peluqueria();
+  const { id: toby } = await bien(dar());
+  const { id: luna } = await bien(dar({ mascotaId: null, mascota: 'Luna' }));
+  const estados = () => columna(db, sql`SELECT estado || ' ' || COALESCE(venta_id, '') FROM turnos`);
+  const cobrar = (...turnos: number[]) =>
+    vender(
+      { turnoId: turnos[0], items: turnos.map((turnoId) => ({ ...bano, cantidad: 1, turnoId })) },
+      900 * turnos.length,
+    );
+  await bien(cobrar(toby, luna));
+  expect(estados()).toEqual(['cobrado 1', 'cobrado 1']);
+  const anulacion = await anular(1);
+  expect(estados()).toEqual(['atendido ', 'atendido ']);
+  await bien(deshacer(anulacion));
+  expect(estados()).toEqual(['cobrado 1', 'cobrado 1']);
+
+  const otra = await anular(1);
+  await bien(cobrar(luna));
+  expect(await rechazo(() => cobrar(toby, luna))).toBe('Ese turno ya se cobró.');
+  expect(await rechazo(() => deshacer(otra))).toBe('Ese turno ya se cobró.');
+  expect(estados()).toEqual(['atendido ', 'cobrado 2']);
 });
 
 test('an agreed price is free for its own service, or for any job when that was typed', async () => {

@@ -8,7 +8,7 @@ import { crearRecuento } from '#servidor/lib/catalogo/recuentos/ficha.ts';
 import { leerStock } from '#servidor/lib/catalogo/stock.ts';
 import { recibirCompra } from '#servidor/lib/compras/recibir.ts';
 import { deshacer } from '#servidor/lib/nucleo/auditoria.ts';
-import type { Campos } from '#servidor/lib/nucleo/entrada.ts';
+import { type Campos, listaDe } from '#servidor/lib/nucleo/entrada.ts';
 import { ordenParaCaja } from '#servidor/lib/oficios/ordenes/cobro.ts';
 import { cambiarEstadoOrden } from '#servidor/lib/oficios/ordenes/estados.ts';
 import { obtenerOrden } from '#servidor/lib/oficios/ordenes/ficha.ts';
@@ -192,7 +192,12 @@ export const ORDENES: Ala = {
   ],
 
   enLaVenta: {
-    campos: ({ db, uno }) => (unaDeCada(uno, 6) ? { turnoId: uno([null, ...turnos(db)]) } : {}),
+    campos({ db, uno }, entrada) {
+      if (!unaDeCada(uno, 6)) return {};
+      const [primero, ...items] = listaDe(entrada.items);
+      const unTurno = () => uno([null, ...turnos(db)]);
+      return { turnoId: unTurno(), items: [{ ...primero, turnoId: unTurno() }, ...items] };
+    },
   },
 
   hay: {
@@ -220,10 +225,10 @@ export const ORDENES: Ala = {
       HAVING COUNT(*) > (SELECT COUNT(*) FROM venta_items
                          WHERE venta_id = o.venta_id AND variante_id = COALESCE(i.variante_id, variante_id)
                            AND cantidad = i.cantidad AND precio_unitario_centavos = i.precio_centavos)`,
-    'un turno está cobrado cuando una sola venta vigente lo nombra': sql`
-      SELECT t.id, t.estado, t.venta_id FROM turnos t
-      WHERE CAST(t.venta_id AS TEXT) IS NOT (SELECT group_concat(id) FROM ventas WHERE turno_id = t.id AND estado = 'cerrada')
-         OR (t.estado = 'cobrado') <> (t.venta_id IS NOT NULL)`,
+    'un turno está cobrado cuando una sola venta vigente lo cobra, que nombra al primero': sql`
+      SELECT t.id, t.estado, t.venta_id FROM turnos t LEFT JOIN ventas v ON v.id = t.venta_id
+      WHERE (t.estado = 'cobrado') <> (t.venta_id IS NOT NULL) OR v.estado <> 'cerrada' OR v.turno_id IS NULL AND v.id
+         OR EXISTS (SELECT 1 FROM ventas WHERE turno_id = t.id AND estado = 'cerrada' AND id IS NOT t.venta_id)`,
   },
 };
 

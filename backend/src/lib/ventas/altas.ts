@@ -16,7 +16,12 @@ const DE_LA_VENTA = {
   turnoId: 'turnos',
   pedidoId: 'pedidos',
 };
-const DEL_RENGLON = { varianteId: 'variantes', senaItemId: 'sena_items', ordenItemId: 'orden_items' };
+const DEL_RENGLON = {
+  varianteId: 'variantes',
+  senaItemId: 'sena_items',
+  ordenItemId: 'orden_items',
+  turnoId: 'turnos',
+};
 const DEL_PAGO = new Map<unknown, Record<string, string>>([
   ['cuenta', { refId: 'clientes' }],
   ['plan', { refId: 'clientes' }],

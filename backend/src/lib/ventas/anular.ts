@@ -31,6 +31,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
     const razon = textoOpcional(motivo, 120);
 
     vecinos.obras.controlarSinEntregas(db, ventaId);
+    const turnos = columna<number>(db, sql`SELECT id FROM turnos WHERE venta_id = ${ventaId}`);
     devolverStock(db, venta, usuarioId);
     deshacerPagosEspeciales(db, ventaId, false, usuarioId);
     const pedido = vecinos.pedidos.reabrirPedidoDeVenta(db, ventaId);
@@ -54,7 +55,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
         razon ? ` (${razon})` : ''
       }`,
       antes: {
-        ...{ ventaId, vales, pedido, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
+        ...{ ventaId, vales, pedido, turnos, orden: vecinos.ordenes.contenidoDeLaOrden(db, ventaId) },
         delSeguro: vueltasDelSeguro(db, ventaId),
       },
     });
@@ -66,7 +67,7 @@ export function anularVenta(db: Base, ventaId: number, motivo: unknown, usuarioI
 
 export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   const vecinos = vecinosDe(db);
-  const { ventaId, vales, pedido, orden, delSeguro = [] } = campos(antes);
+  const { ventaId, vales, pedido, turnos, orden, delSeguro = [] } = campos(antes);
   const venta = obtenerVenta(db, idDe(ventaId));
   if (venta.estado !== 'anulada') return undefined;
   vecinos.pedidos.controlarVentaDelReparto(db, venta.id, true);
@@ -92,13 +93,17 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   seguirOrdenesDevueltas(db, venta.id);
   if (pedido) vecinos.pedidos.reponerPedidoDeVenta(db, venta.id, pedido as PedidoAlAnular);
   // Not one that somebody had annulled before.
-  const suyos = Array.isArray(vales) ? vales.map(idDe) : [];
-  ejecutar(db, sql`UPDATE vales SET activo = 1 WHERE id IN ${conjunto(suyos)}`);
+  ejecutar(db, sql`UPDATE vales SET activo = 1 WHERE id IN ${conjunto(idsDe(vales))}`);
+  // The sale itself names only the first.
+  const otros = sql`SELECT id FROM turnos WHERE id IN ${conjunto(idsDe(turnos))} AND venta_id IS NOT ${venta.id}`;
+  for (const id of columna<number>(db, otros)) vecinos.turnos.marcarTurnoCobrado(db, id, venta.id);
   vecinos.facturacion.alReaplicarVenta(db, venta.id, quien);
   vecinos.obras.actualizarObras(db, venta.id);
   vecinos.facturacion.avisarNuevaFactura(db);
   return undefined;
 };
+
+const idsDe = (guardados: unknown) => (Array.isArray(guardados) ? guardados.map(idDe) : []);
 
 function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void {
   if (estado === 'anulada') throw new ErrorUsuario('Esa venta ya está anulada.');

@@ -9,7 +9,7 @@ import { alcanza, type Permisos } from '#shared/permisos.ts';
 import { totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, lista, sql } from '../../db/sql.ts';
-import { type Campos, idOpcional } from '../nucleo/entrada.ts';
+import { type Campos, idOpcional, listaDe } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { type Vecinos, vecinosDe } from './vecinos.ts';
 
@@ -50,7 +50,8 @@ export interface VentaEnCurso {
   listaId: number | null;
   presupuesto: PresupuestoAbierto | undefined;
   pedido: Pedido | undefined;
-  turnoId: number | null;
+  /** The appointments that it charges: its own, and those of its lines. */
+  turnoIds: readonly number[];
   ordenId: number | null;
   /** What a sale made without connection left unpaid or unmatched. */
   diferencias: DiferenciaDeVenta[];
@@ -101,13 +102,18 @@ export function prepararVenta(
     listaId,
     presupuesto,
     pedido,
-    turnoId: idOpcional(entrada.turnoId),
+    turnoIds: turnosDe(entrada),
     ordenId: funciones.has('ordenes_trabajo') ? idOpcional(entrada.ordenId) : null,
     diferencias: [
       ...(opciones.diferencias ?? []),
       ...(pedidoId !== null && !pedido ? [yaNoSeEntregaba(db, pedidoId)] : []),
     ],
   };
+}
+
+function turnosDe(entrada: Campos): number[] {
+  const nombrados = [entrada, ...listaDe(entrada.items)].flatMap((e) => idOpcional(e.turnoId) ?? []);
+  return [...new Set(nombrados)];
 }
 
 /** A refusal at the counter; for a sale that was made already, a difference, with the money that the shop didn't get. */

@@ -6,7 +6,7 @@ import type { Permisos } from '#shared/permisos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { aplicarPromociones, type PromoAplicada, type TotalesVenta, totalBase } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, ejecutar, sql, transaccion } from '../../db/sql.ts';
+import { columna, dato, ejecutar, lista, sql, transaccion } from '../../db/sql.ts';
 import { cajaParaVender } from '../caja/caja.ts';
 import { mediosPago } from '../caja/medios.ts';
 import { type Beneficio, puntosDeLaVenta, validarBeneficio } from '../clientes/frecuentes.ts';
@@ -90,7 +90,7 @@ export function registrarVenta(
     if (venta.senas.size > 0) retirarPrendas(db, venta.id);
     if (v.presupuesto) marcarPresupuestoVendido(db, v.presupuesto.id, venta.id);
     if (v.pedido) vecinos.pedidos.marcarPedidoVendido(db, v.pedido.id, venta.id);
-    cobrarTurno(v, venta);
+    cobrarTurnos(v, venta);
     crearAbonos(v, venta);
     cobrarOrden(v, venta, renglones);
     seguirOrdenesDevueltas(db, venta.id);
@@ -241,10 +241,14 @@ function otroVendedor({ db, entrada, usuarioId }: VentaEnCurso): number | null {
   return dato<number>(db, sql`SELECT id FROM usuarios WHERE id = ${id} AND activo = 1`) ?? null;
 }
 
-/** An appointment says itself whom it was for, and whoever else pays it has no part in that. */
-function mascotaDe({ db, entrada, turnoId }: VentaEnCurso, clienteId: number | null): number | null {
-  const delTurno = dato<number>(db, sql`SELECT mascota_id FROM turnos WHERE id = ${turnoId}`);
-  const id = delTurno ?? idOpcional(entrada.mascotaId);
+/** An appointment says itself whom it was for, and whoever else pays it has no part in that. Several may be for nobody alone. */
+function mascotaDe({ db, entrada, turnoIds }: VentaEnCurso, clienteId: number | null): number | null {
+  const deTurnos = columna<number>(
+    db,
+    sql`SELECT DISTINCT mascota_id FROM turnos WHERE id IN (${lista(turnoIds)}) AND mascota_id IS NOT NULL`,
+  );
+  if (deTurnos.length > 1) return null;
+  const id = deTurnos[0] ?? idOpcional(entrada.mascotaId);
   if (id === null || clienteId === null) return null;
   const suya = sql`SELECT id FROM mascotas WHERE id = ${id} AND cliente_id = ${clienteId} AND activo = 1`;
   return dato<number>(db, suya) ?? null;
@@ -261,13 +265,14 @@ function anotarPromos(db: Base, ventaId: number, promos: readonly PromoAplicada[
 }
 
 /** A workshop charges the order instead. */
-function cobrarTurno(v: VentaEnCurso, { id }: VentaAnotada): void {
-  const { turnoId } = v;
-  if (turnoId === null || !v.funciones.has('turnos_peluqueria')) return;
-  tolerar(v, 'Turno', () => {
-    v.vecinos.turnos.marcarTurnoCobrado(v.db, turnoId, id);
-    ejecutar(v.db, sql`UPDATE ventas SET turno_id = ${turnoId} WHERE id = ${id}`);
-  });
+function cobrarTurnos(v: VentaEnCurso, { id }: VentaAnotada): void {
+  if (!v.funciones.has('turnos_peluqueria')) return;
+  for (const turnoId of v.turnoIds) {
+    tolerar(v, 'Turno', () => {
+      v.vecinos.turnos.marcarTurnoCobrado(v.db, turnoId, id);
+      ejecutar(v.db, sql`UPDATE ventas SET turno_id = COALESCE(turno_id, ${turnoId}) WHERE id = ${id}`);
+    });
+  }
 }
 
 function crearAbonos(v: VentaEnCurso, { id, clienteId }: VentaAnotada): void {

@@ -4,7 +4,7 @@ import { etiquetaVariante, type Unidad, unidadDe } from '#shared/productos.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { entero, loQueVuelve, type PorVolver, parteDelDescuento, totalRenglon } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
-import { conjunto, dato, fila, filas, type Sql, sql } from '../../db/sql.ts';
+import { conjunto, dato, fila, filas, lista, type Sql, sql } from '../../db/sql.ts';
 import { itemAfuera } from '../catalogo/aPrueba.ts';
 import { type ComoSeStockea, SE_SIGUE } from '../catalogo/salidas.ts';
 import { esServicio, PRECIO } from '../catalogo/variantes.ts';
@@ -170,8 +170,10 @@ function estaAcordado(
     (v.presupuesto !== undefined &&
       en(sql`presupuesto_items WHERE presupuesto_id = ${v.presupuesto.id} AND ${esSuyo}`)) ||
     (v.pedido !== undefined && en(sql`pedido_items WHERE pedido_id = ${v.pedido.id} AND ${esSuyo}`)) ||
-    (v.turnoId !== null &&
-      en(sql`turnos WHERE id = ${v.turnoId} AND precio_centavos = ${precio} AND ${esSuServicio()}`))
+    (v.turnoIds.length > 0 &&
+      en(
+        sql`turnos WHERE id IN (${lista(v.turnoIds)}) AND precio_centavos = ${precio} AND ${esSuServicio()}`,
+      ))
   );
 }
 

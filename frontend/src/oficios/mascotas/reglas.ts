@@ -1,4 +1,4 @@
-import { turnoDe } from '@/oficios/turnos/reglas.ts';
+import { turnosDe } from '@/oficios/turnos/reglas.ts';
 import type { ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
 
 export interface MascotaElegida {
@@ -22,6 +22,6 @@ export const VENTA: ReglaDeVenta = {
   entrada: ({ mascota }) => (mascota ? { mascotaId: mascota.id } : {}),
   // An appointment says itself whom it was for.
   conCliente: (antes, cliente) => ({
-    mascota: (turnoDe(antes) === undefined && cliente?.suMascota) || null,
+    mascota: (turnosDe(antes).length === 0 && cliente?.suMascota) || null,
   }),
 };

@@ -1,8 +1,9 @@
-import { TextInput } from '@mantine/core';
+import { Text, TextInput } from '@mantine/core';
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { Turno } from '#servidor/lib/oficios/turnos.ts';
 import { formatearDinero } from '#shared/formato.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Vacio } from '@/nucleo/componentes/Estados.tsx';
@@ -31,6 +32,28 @@ export function NuevoServicio({
     <Dialogo titulo="Nuevo servicio" alCerrar={alCerrar} enviar={{ texto: 'Guardar', ...crear }}>
       <TextInput label="Nombre" required maxLength={80} {...f.texto('nombre')} />
       <CampoDinero label="Precio" required data-autofocus {...f.campo('precioCentavos')} />
+    </Dialogo>
+  );
+}
+
+/** Whoever pays for a service may have had it booked. */
+export function EsElTurno({ turno, alResponder, alCerrar }: Respuesta<boolean> & { turno: Turno }) {
+  const { mascota, cliente, servicio, hora } = turno;
+  return (
+    <Dialogo
+      titulo={`¿Es el turno de ${mascota ?? cliente}?`}
+      ancho={34}
+      alCerrar={alCerrar}
+      enviar={{ texto: 'Es ese turno', hacer: () => alResponder(true) }}
+      pie={
+        <Boton tecla="F2" onClick={() => alResponder(false)}>
+          Es otra cosa
+        </Boton>
+      }
+    >
+      <Text size="sm">
+        Tiene {servicio} hoy a las {hora}. Si es eso, en la agenda queda cobrado.
+      </Text>
     </Dialogo>
   );
 }

@@ -1,13 +1,23 @@
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { Turno } from '#servidor/lib/oficios/turnos.ts';
-import { quienSeLlama } from '@/clientes/datos.ts';
+import { dentroDe } from '#shared/formato.ts';
+import { quienSeLlama, seLlama } from '@/clientes/datos.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { insistir } from '@/nucleo/api/insistir.ts';
-import { conPapel } from '@/ventas/vender/cuentas/borrador.ts';
+import { puede } from '@/nucleo/sesion/sesion.ts';
+import {
+  type Borrador,
+  cambiarRenglon,
+  conPapel,
+  type Renglon,
+  sinRenglones,
+} from '@/ventas/vender/cuentas/borrador.ts';
 import { leer, preguntar } from '@/ventas/vender/mostrador/cola.ts';
-import { cambiar } from '@/ventas/vender/mostrador/estado.ts';
+import { esDelComprador } from '@/ventas/vender/mostrador/deQuien.ts';
+import { borrador, cambiar } from '@/ventas/vender/mostrador/estado.ts';
 import type { Pasos } from '@/ventas/vender/pasos.ts';
-import { deTurno, mascotaDe, type Servicio, turnoDe } from './reglas.ts';
+import { deTurno, mascotaDe, type Servicio, turnosDe } from './reglas.ts';
+import { esPeluqueria } from './textos.ts';
 
 export const turnos: Pasos<'turno'> = {
   papel: {
@@ -15,22 +25,22 @@ export const turnos: Pasos<'turno'> = {
     pantalla: 'turnos',
     tecla: 'B',
     texto: 'Cobrar un turno de peluquería',
-    enLaVenta: (venta) => [turnoDe(venta)],
+    enLaVenta: turnosDe,
     async leer(id, venta) {
       const turno = await leerTurno(id);
-      const otro = turnoDe(venta);
-      const servicio = otro !== id && (await servicioDe(turno));
+      const servicio = !turnosDe(venta).includes(id) && (await servicioDe(turno));
       if (!servicio) return undefined;
       return {
         que: `el turno de ${turno.mascota ?? turno.cliente}`,
-        // A sale charges one appointment at most.
-        lugar: otro === undefined ? undefined : 'aparte',
+        // The other pet of the family, as a rule.
+        lugar: (await esDelComprador(turno, venta)) ? 'sumar' : undefined,
         de: turno,
         poner: (b) => conPapel(b, deTurno(turno, servicio)),
       };
     },
-    async alDia(id, { turno: antes, cliente }, ponerClienteDe) {
+    async alDia(id, { turnos, cliente }, ponerClienteDe) {
       const turno = await leerTurno(id);
+      const antes = turnos?.find((t) => t.id === id);
       // Whoever came with the appointment leaves with it, too.
       const eraSuyo = antes && (cliente?.id ?? null) === antes.clienteId;
       if (eraSuyo && turno.clienteId !== antes.clienteId) await ponerClienteDe(turno);
@@ -42,7 +52,43 @@ export const turnos: Pasos<'turno'> = {
       );
     },
   },
+
+  /** A bath that was charged by its key would stay in the agenda, to be charged again. */
+  async antesDeCobrar({ cliente, renglones }) {
+    if (!cliente || !esPeluqueria() || !puede('turnos') || !renglones.some(puedeSerDeUnTurno)) return true;
+    const deHoy = await leer<Turno[]>('/turnos', { desde: dentroDe(0) });
+    const esSuyo = (t: Turno) =>
+      t.clienteId ? t.clienteId === cliente.id : seLlama(t.cliente)(cliente.nombre);
+    const pendientes = deHoy.filter((t) => ['reservado', 'atendido'].includes(t.estado) && esSuyo(t));
+    for (const turno of pendientes) {
+      const venta = borrador.leer();
+      const renglon = venta.renglones.find((r) => puedeSerDeUnTurno(r) && r.productoId === turno.productoId);
+      if (!renglon || turnosDe(venta).includes(turno.id)) continue;
+      const { EsElTurno } = await import('./Servicios.tsx');
+      const esEse = await preguntar<boolean>((r) => <EsElTurno turno={turno} {...r} />);
+      if (esEse === undefined) return false;
+      if (esEse) cambiar((b) => conSuTurno(b, renglon, turno));
+    }
+    return true;
+  },
 };
+
+const puedeSerDeUnTurno = (r: Renglon) => !r.origen && r.stock === undefined;
+
+/** At what was agreed for it, unless something else was typed. */
+function conSuTurno(b: Borrador, renglon: Renglon, turno: Turno): Borrador {
+  const { clave, productoId, varianteId, nombre, cantidad, listaCentavos, precioCentavos, rebaja } = renglon;
+  const suyo = deTurno(turno, { productoId, varianteId, nombre, precioCentavos: listaCentavos });
+  const escrito = {
+    ...(precioCentavos !== undefined && { precioCentavos }),
+    ...((cantidad === 1 || (rebaja && 'porcentaje' in rebaja)) && { rebaja }),
+  };
+  const sinEse =
+    cantidad > 1
+      ? cambiarRenglon(b, clave, { cantidad: cantidad - 1 })
+      : sinRenglones(b, (r) => r.clave === clave);
+  return conPapel(sinEse, { ...suyo, renglones: suyo.renglones.map((r) => ({ ...r, ...escrito })) });
+}
 
 async function leerTurno(id: number): Promise<Turno> {
   const turno = await leer<Turno>(`/turnos/${id}`);

@@ -4,27 +4,31 @@ import type { Borrador } from '@/ventas/vender/cuentas/borrador.ts';
 import type { DelPapel, ReglaDeRenglon, ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
 
 export interface EnLaVenta {
-  /** The appointment as it was read last. */
-  turno?: Pick<Turno, 'clienteId' | 'productoId' | 'precioCentavos'>;
+  /** The appointments as they were read last. */
+  turnos?: readonly Pick<Turno, 'id' | 'clienteId' | 'productoId' | 'precioCentavos'>[];
 }
 
-export const RENGLON: ReglaDeRenglon = { detalle: 'Del turno' };
+export const RENGLON: ReglaDeRenglon = { detalle: 'Del turno', campo: 'turnoId' };
 
 export const VENTA: ReglaDeVenta = {
-  entrada: (b) => ({ turnoId: turnoDe(b) }),
-  lazos: ({ turno }) =>
-    turno ? [{ tieneLoSuyo: (b) => turnoDe(b) !== undefined, sin: () => ({ turno: undefined }) }] : [],
+  entrada: (b) => ({ turnoId: turnosDe(b)[0] }),
+  lazos: ({ turnos = [] }) =>
+    turnos.map((turno) => ({
+      tieneLoSuyo: (b) => turnosDe(b).includes(turno.id),
+      sin: (b) => ({ turnos: b.turnos?.filter((t) => t !== turno) }),
+    })),
 };
 
-/** The sale charges it for as long as it has its line. */
-export const turnoDe = (b: Borrador) => b.renglones.find((r) => r.origen?.tipo === 'turno')?.origen?.itemId;
+/** The sale charges each for as long as it has its line. */
+export const turnosDe = (b: Borrador) =>
+  b.renglones.flatMap(({ origen }) => (origen?.tipo === 'turno' ? origen.itemId : []));
 
 export type Servicio = ServicioOfrecido & { varianteId: number };
 
-type DelTurno = Pick<Turno, 'clienteId' | 'mascotaId' | 'mascota'>;
+type DelTurno = Pick<Turno, 'id' | 'clienteId' | 'mascotaId' | 'mascota'>;
 
 export const deTurno = (
-  turno: DelTurno & Pick<Turno, 'id' | 'productoId' | 'precioCentavos'>,
+  turno: DelTurno & Pick<Turno, 'productoId' | 'precioCentavos'>,
   { productoId, varianteId, nombre, ...servicio }: Servicio,
 ): DelPapel => ({
   renglones: [
@@ -40,15 +44,22 @@ export const deTurno = (
     },
   ],
   campos: (b) => ({
-    turno: {
-      clienteId: turno.clienteId,
-      productoId: turno.productoId,
-      precioCentavos: turno.precioCentavos,
-    },
+    turnos: [
+      ...(b.turnos ?? []).filter(({ id }) => id !== turno.id),
+      {
+        id: turno.id,
+        clienteId: turno.clienteId,
+        productoId: turno.productoId,
+        precioCentavos: turno.precioCentavos,
+      },
+    ],
     mascota: mascotaDe(turno, b),
   }),
 });
 
-/** Whoever else pays for it has no part in its pet's history. */
-export const mascotaDe = ({ clienteId, mascotaId, mascota }: DelTurno, { cliente }: Borrador) =>
-  mascotaId && mascota && cliente?.id === clienteId ? { id: mascotaId, nombre: mascota } : null;
+/** Whoever else pays for it has no part in its pet's history, and a sale for two pets is nobody's alone. */
+export function mascotaDe({ id, clienteId, mascotaId, mascota }: DelTurno, b: Borrador) {
+  const suya =
+    mascotaId && mascota && b.cliente?.id === clienteId ? { id: mascotaId, nombre: mascota } : null;
+  return turnosDe(b).every((otro) => otro === id) || b.mascota?.id === suya?.id ? suya : null;
+}

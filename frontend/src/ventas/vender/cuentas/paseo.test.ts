@@ -3,7 +3,7 @@ import { eleccion } from '#pruebas/azar.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import { dePedido } from '@/distribucion/pedidos/reglas.ts';
 import { deLaAseguradora, deOrden } from '@/oficios/ordenes/reglas.ts';
-import { deTurno, turnoDe } from '@/oficios/turnos/reglas.ts';
+import { deTurno, turnosDe } from '@/oficios/turnos/reglas.ts';
 import { deSena } from '@/ventas/apartados/reglas.ts';
 import { anticipoDeEncargo } from '@/ventas/encargos/reglas.ts';
 import { dePresupuesto } from '@/ventas/presupuestos/reglas.ts';
@@ -56,7 +56,12 @@ const articulo = (id: number, cantidad = 1) => ({
 
 /** It has the number of whoever made it, also once it is somebody else's. */
 function turnoDelSalon(id: number, { id: clienteId, nombre }: Comprador, servicio: number, precio: number) {
-  const turno = { clienteId, mascotaId: clienteId, mascota: nombre, productoId: servicio };
+  const turno = {
+    clienteId,
+    mascotaId: clienteId + (id > 10 ? 10 : 0),
+    mascota: nombre,
+    productoId: servicio,
+  };
   return deTurno(
     { ...turno, id, precioCentavos: precio },
     { ...articulo(servicio), precioCentavos: precioEn(null, servicio) },
@@ -104,6 +109,8 @@ function papelesDe(cliente: Comprador) {
       ),
     },
     turno: turnoDelSalon(id, cliente, id, id * 90_000),
+    // Of their other pet.
+    otroTurno: turnoDelSalon(id + 10, cliente, id, id * 90_000),
     encargo: {
       renglones: [],
       anticipos: [
@@ -120,7 +127,16 @@ function papelesDe(cliente: Comprador) {
 }
 
 type ClaseDePapel = keyof ReturnType<typeof papelesDe>;
-const PAPELES: ClaseDePapel[] = ['presupuesto', 'pedido', 'sena', 'orden', 'prueba', 'turno', 'encargo'];
+const PAPELES: ClaseDePapel[] = [
+  'presupuesto',
+  'pedido',
+  'sena',
+  'orden',
+  'prueba',
+  'turno',
+  'otroTurno',
+  'encargo',
+];
 
 /** A ticket, and whose it is: everybody who comes to the counter has a number, which all that is typed for them bears. */
 interface Ticket {
@@ -164,7 +180,7 @@ function pasear(semilla: number, pasos: number): void {
   function traer(cliente: Comprador, clase: ClaseDePapel): void {
     const { venta } = actual;
     const deOtro = venta.cliente !== undefined && venta.cliente.id !== cliente.id;
-    const unoPorVenta = ['pedido', 'presupuesto', 'orden', 'turno'].includes(clase);
+    const unoPorVenta = ['pedido', 'presupuesto', 'orden'].includes(clase);
     const yaTiene = unoPorVenta && venta.renglones.some((r) => r.origen?.tipo === clase);
     if (estaEmpezada(venta) && (deOtro || yaTiene)) dejarEnEspera();
     else if (!estaEmpezada(venta)) atenderAOtro();
@@ -235,8 +251,9 @@ function pasear(semilla: number, pasos: number): void {
     },
     /** Another till gave the appointment to somebody else, or made it another service at another price. */
     cambiaElTurno: () => {
-      const { turno: antes, cliente } = actual.venta;
-      const id = turnoDe(actual.venta);
+      const { turnos, cliente } = actual.venta;
+      const id = turnosDe(actual.venta).at(elegir([0, 1]));
+      const antes = turnos?.find((turno) => turno.id === id);
       const deQuien = elegir(CLIENTES);
       if (id === undefined) return;
       if (antes && cliente?.id === antes.clienteId) ponerCliente(deQuien);
@@ -281,7 +298,8 @@ function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
   const descuento = rebaja && 'porcentaje' in rebaja ? rebaja.porcentaje : 0;
   const bruto = sumarPor(renglones, ({ productoId, cantidad, origen }) => {
     if (!origen || origen.tipo === 'prueba') return precioEn(listaId, productoId) * cantidad;
-    if (origen.tipo === 'turno') return (venta.turno?.precioCentavos ?? 0) * cantidad;
+    if (origen.tipo === 'turno')
+      return (venta.turnos?.find(({ id }) => id === origen.itemId)?.precioCentavos ?? 0) * cantidad;
     const rebajados = origen.tipo === 'presupuesto' ? Math.min(cantidad, 4) : 0;
     return productoId * (90_000 * cantidad - 9000 * rebajados);
   });
@@ -292,8 +310,8 @@ function loAjeno({ venta, persona, porVenir }: Ticket): string[] {
     'la nota': notas !== undefined && notas !== `${persona}`,
     'la obra': obra !== undefined && obra.nombre !== `${persona}`,
     'la orden': venta.ordenId !== undefined && !hay('orden'),
-    'el turno': (venta.turno !== undefined) !== hay('turno'),
-    'la mascota': Boolean(venta.mascota) && venta.mascota?.id !== cliente?.id,
+    'el turno': (venta.turnos ?? []).length !== turnosDe(venta).length,
+    'la mascota': Boolean(venta.mascota) && (venta.mascota?.id ?? 0) % 10 !== cliente?.id,
     'la lista': listaId !== (cliente?.listaId ?? null),
     'el pedido': hay('pedido') && venta.pedido?.clienteId !== cliente?.id,
     'un vale': anticipos.some((a) => a.medio === 'vale' && a.codigo !== `${persona}`),
