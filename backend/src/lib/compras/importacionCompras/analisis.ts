@@ -108,20 +108,20 @@ export function* analizarFilasCompra(
   if (guardado) {
     for (const indice of yield* columnasDelNombre(analisis, guardado.mapeo))
       guardado.mapeo[indice] = 'medida';
-    sumarDescuentos(analisis, guardado.mapeo);
+    yield* sumarDescuentos(analisis, guardado.mapeo);
   }
   const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
   if (recordado) return { ...recordado, formatoRecordado: true };
   const mapeo = yield* repartirColumnas(analisis, SINONIMOS, esCifra);
-  sumarDescuentos(analisis, mapeo);
+  yield* sumarDescuentos(analisis, mapeo);
   const detectado = { mapeo, sumarIva: seSumabaElIva(db, analisis) };
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? (yield* sinRenglones(analisis, detectado));
 }
 
-function sumarDescuentos(analisis: Analisis, mapeo: Mapeo<CampoCompraImportada>): void {
+function* sumarDescuentos(analisis: Analisis, mapeo: Mapeo<CampoCompraImportada>): Trabajo<void> {
   // Nothing is owed for a list.
-  for (const indice of analisis.lista ? [] : descuentosQueFaltan(analisis, mapeo))
-    mapeo[indice] = 'descuento';
+  if (analisis.lista) return;
+  for (const indice of yield* descuentosQueFaltan(analisis, mapeo)) mapeo[indice] = 'descuento';
 }
 
 /** What a row comes to is a figure to ask for only where no column has the price. */

@@ -1,11 +1,13 @@
 import type { CampoCompraImportada } from '#shared/compras.ts';
 import { sumarPor } from '#shared/tablas.ts';
 import type { Fila } from '../../archivos/planilla/index.ts';
-import { deCorrido } from '../../nucleo/trabajo.ts';
-import { leerCifras } from '../planillas/cifras.ts';
+import { deCorrido, type Trabajo } from '../../nucleo/trabajo.ts';
+import { type Cifras, leerCifras } from '../planillas/cifras.ts';
 import { columnasDe, type HojaConTitulos, type Mapeo } from '../planillas/columnas.ts';
 import { esDeTotales } from '../planillas/contenido.ts';
 import { da, quedaTras } from './precio.ts';
+
+const BASTAN = 30;
 
 /** Three columns of an invoice, of which the third is what the others come to. */
 type Cuenta = readonly [cantidad: number, precio: number, importe: number];
@@ -29,7 +31,7 @@ interface Renglon {
 export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonly Fila[]): void {
   const de = (campo: CampoCompraImportada) => posibles.get(campo) ?? [];
   const [cantidades, precios, importes] = [de('cantidad'), de('costo'), de('subtotal')];
-  const renglones = leerRenglones(primeras, de('descuento'));
+  const renglones = deCorrido(leerRenglones(primeras.slice(0, BASTAN), de('descuento')));
   const todas = [...(renglones[0]?.cifras.keys() ?? [])];
   const cuantas = (indice: number) => sumarPor(renglones, (r) => r.cantidades[indice] ?? 0);
   const [cuenta] = [
@@ -48,50 +50,46 @@ export function segunLaCuenta(posibles: Map<string, number[]>, primeras: readonl
   posibles.set('subtotal', [importe]);
 }
 
-/** Where quantity times price isn't the amount, a discount is missing: those that nobody has said anything of, and make it so. */
-export function descuentosQueFaltan(
+/** Where quantity times price isn't the amount, a discount is missing: a column that nobody has said anything of, and that makes it so. */
+export function* descuentosQueFaltan(
   { filas, filaEncabezado }: HojaConTitulos,
   mapeo: Mapeo<CampoCompraImportada>,
-): number[] {
+): Trabajo<number[]> {
   const todasDe = (cual: CampoCompraImportada) =>
     columnasDe(mapeo).flatMap(([campo, indice]) => (campo === cual ? indice : []));
   const [cuenta] = combinar(todasDe('cantidad'), todasDe('costo'), todasDe('subtotal'));
   const primeras = filas.slice(filaEncabezado + 1, filaEncabezado + 200).filter((f) => !esDeTotales(f));
+  if (!cuenta) return [];
+  let renglones = yield* leerRenglones(primeras, todasDe('descuento'));
   const faltan: number[] = [];
-  while (cuenta) {
-    const renglones = leerRenglones(primeras, [...todasDe('descuento'), ...faltan]);
-    const otro = renglones[0]?.quedaria.findIndex(
-      (_, indice) =>
-        mapeo[indice] === undefined && !faltan.includes(indice) && esElQueFalta(renglones, cuenta, indice),
-    );
-    if (otro === undefined || otro < 0) break;
-    faltan.push(otro);
+  for (const indice of renglones[0]?.quedaria.keys() ?? []) {
+    if (mapeo[indice] !== undefined || !esElQueFalta(renglones, cuenta, indice)) continue;
+    faltan.push(indice);
+    renglones = renglones.map((renglon) => conDescuento(renglon, indice));
   }
   return faltan;
 }
 
-function leerRenglones(filas: readonly Fila[], descuentos: readonly number[]): Renglon[] {
+const conDescuento = (renglon: Renglon, columna: number): Renglon => ({
+  ...renglon,
+  queda: renglon.queda * (renglon.quedaria[columna] ?? 1),
+});
+
+function* leerRenglones(filas: readonly Fila[], descuentos: readonly number[]): Trabajo<Renglon[]> {
   const columnas = [...Array(Math.max(0, ...filas.map((fila) => fila.length))).keys()];
   const hoja = { filas, filaEncabezado: -1, titulos: [] };
-  const [dinero, otras] = [true, false].map((deDinero) => {
-    const { leer } = deCorrido(
-      leerCifras(
-        hoja,
-        columnas.map((indice) => ({ indice, deDinero })),
-        undefined,
-      ),
-    );
-    return (fila: Fila) => columnas.map((indice) => leer(indice, fila[indice] ?? null) || 0);
-  });
-  return filas.map((fila) => {
+  const como = (deDinero: boolean) => columnas.map((indice) => ({ indice, deDinero }));
+  const dinero = yield* leerCifras(hoja, como(true), undefined);
+  const cantidades = yield* leerCifras(hoja, como(false), undefined);
+  const renglones: Renglon[] = [];
+  for (const fila of filas) {
+    const con = ({ leer }: Cifras) => columnas.map((indice) => leer(indice, fila[indice] ?? null) || 0);
     const quedaria = columnas.map((indice) => quedaTras(fila[indice] ?? null));
-    return {
-      cifras: dinero?.(fila) ?? [],
-      cantidades: otras?.(fila) ?? [],
-      queda: descuentos.reduce((resto, indice) => resto * (quedaria[indice] ?? 1), 1),
-      quedaria,
-    };
-  });
+    const queda = descuentos.reduce((resto, indice) => resto * (quedaria[indice] ?? 1), 1);
+    renglones.push({ cifras: con(dinero), cantidades: con(cantidades), queda, quedaria });
+    yield;
+  }
+  return renglones;
 }
 
 const combinar = (cantidades: readonly number[], precios: readonly number[], importes: readonly number[]) =>
@@ -110,7 +108,7 @@ const esElQueFalta = (renglones: readonly Renglon[], cuenta: Cuenta, columna: nu
   casiTodas(
     renglones
       .filter((renglon) => daEn(renglon, cuenta) === false)
-      .map((r) => daEn({ ...r, queda: r.queda * (r.quedaria[columna] ?? 1) }, cuenta) === true),
+      .map((renglon) => daEn(conDescuento(renglon, columna), cuenta) === true),
   );
 
 /** Nothing where the row can't tell. */

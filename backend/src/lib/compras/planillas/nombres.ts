@@ -53,19 +53,19 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
     const titulo = limpiarEncabezado(escrito);
     if (mapeo[indice] !== undefined || DICE_OTRA_COSA.test(titulo)) continue;
     const loDice = (dicho: string) => (DICE_CUANTO.test(titulo) ? dicho !== '' : SON_PALABRAS.test(dicho));
-    let distingue = 0;
+    const dichos = deProveedor ? valoresDe(primeras, indice) : [];
+    const medidas = dichos.filter((dicho) => ES_MEDIDA.test(dicho.toLowerCase()));
+    // By chance, any column differs between some namesakes.
+    let faltan = 2 * medidas.length > dichos.length ? 0 : Math.max(1, repetidos.length / 5);
     for (const tocayos of repetidos) {
+      if (faltan <= 0) break;
       yield;
-      const dichos = Array.from(tocayos.values(), (celdas) =>
+      const suyos = Array.from(tocayos.values(), (celdas) =>
         normalizarBusqueda(textoDeCelda(celdas[indice], 40)),
       );
-      if (new Set(dichos.filter(loDice)).size > 1) distingue++;
+      if (new Set(suyos.filter(loDice)).size > 1) faltan--;
     }
-    const dichos = deProveedor ? valoresDe(primeras, indice) : [];
-    const sonMedidas =
-      2 * dichos.filter((dicho) => ES_MEDIDA.test(dicho.toLowerCase())).length > dichos.length;
-    // By chance, any column differs between some namesakes.
-    if (sonMedidas || (distingue > 0 && 5 * distingue >= repetidos.length)) delNombreTambien.push(indice);
+    if (faltan <= 0) delNombreTambien.push(indice);
   }
   return delNombreTambien;
 }
