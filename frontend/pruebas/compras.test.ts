@@ -271,6 +271,47 @@ test('what a purchase took out of the till comes back where it was entered twice
   await expect.poll(() => yerba.stock()).toBe(2);
 });
 
+test('what somebody paid out of the till and noted there leaves it once, whatever form it is entered in later', async () => {
+  const t = await kiosco('/caja');
+  const { pagina, pulsar, teclear, dialogo, enCampo } = t;
+  await pagina.getByRole('button', { name: 'Retiro o gasto' }).click();
+  await enCampo('Importe');
+  await teclear('30\nLechero\n');
+  await expect.poll(t.enCaja).toBe(47_000);
+
+  const irA = (camino: string) => pagina.goto(new URL(camino, pagina.url()).href);
+  await irA('/compras/nueva');
+  await enCampo('Productos');
+  await t.escanear(YERBA);
+  await enCampo('Cantidad de Yerba');
+  await teclear('3');
+  await pulsar('F4');
+  await dice(dialogo('Compra por $ 30,00')).toContain('ANA GÓMEZ ya sacó $ 30,00 de la caja: "Lechero".');
+  await pulsar('Enter');
+  await dialogo(/^Compra N.º 1/).waitFor();
+
+  t.recibir([t.yerba.renglon(3)], { pagoCentavos: 0 });
+  await irA('/proveedores');
+  await pagina.getByText('A pagar', { exact: true }).click();
+  await pagina.getByRole('grid', { name: 'A pagar' }).focus();
+  await pulsar('Enter');
+  await dialogo('Distribuidora Sur').waitFor();
+  await pulsar('F4');
+  await dice(dialogo(/^Pagarle/)).toContain('Si fue para esto, no salen otra vez.');
+  await pulsar('Control+Enter');
+  await expect.poll(t.saldo).toBe(0);
+
+  await irA('/gastos');
+  await dice(pagina.getByRole('main')).toContain('No hay gastos en esos días');
+  await pulsar('F2');
+  await enCampo(/^Importe/);
+  await teclear('30');
+  await dice(dialogo('Anotar un gasto')).toContain('no salen otra vez');
+  await dialogo('Anotar un gasto').getByLabel('Cómo se pagó').selectOption('Efectivo de la caja');
+  await dice(dialogo('Anotar un gasto')).toContain('Así salen otra vez.');
+  expect(t.enCaja()).toBe(47_000);
+});
+
 test('an expense of today leaves the till where that has it, and stays in a closed one', async () => {
   enElMomento('2026-03-31T12:00');
   const t = await kiosco('/gastos');

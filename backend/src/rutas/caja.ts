@@ -10,6 +10,7 @@ import {
   estadoCaja,
   listarMovimientos,
   movimientoCaja,
+  sacadosAMano,
 } from '../lib/caja/caja.ts';
 import { exportarHistorialCajas, type FiltroHistorial, historialCajas } from '../lib/caja/historialCajas.ts';
 import { resumenCaja } from '../lib/caja/resumenCaja.ts';
@@ -36,6 +37,7 @@ export function rutasCaja(db: Base): Router {
     const estado = estadoCaja(db, usuarioDe(p).esDueno);
     return { ...estado, movimientos: sinCostos(db, estado.movimientos, usuarioDe(p)) };
   });
+  r.get('/sacados', ver, (p) => sacadosAMano(db, usuarioDe(p).esDueno));
   r.get('/historial', ver, verHistorial, (p) => historialCajas(db, filtro(p)));
   r.get('/historial/exportar', ver, verHistorial, async (p) =>
     enviarXlsx('Historial de cajas', await crearLibro(await exportarHistorialCajas(db, filtro(p)))),

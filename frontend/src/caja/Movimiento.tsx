@@ -11,7 +11,7 @@ import { abrirCajonTras } from './cajon.ts';
 export const MOVIMIENTOS = {
   ingreso: { nombre: 'Ingreso', ejemplo: 'Cambio que trajo el dueño' },
   retiro: { nombre: 'Retiro', ejemplo: 'Retiro del dueño' },
-  gasto: { nombre: 'Gasto', ejemplo: 'Pago al proveedor de bebidas' },
+  gasto: { nombre: 'Gasto', ejemplo: 'Propina del repartidor' },
 } as const;
 
 interface Datos {

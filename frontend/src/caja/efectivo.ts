@@ -1,6 +1,6 @@
-import type { EstadoCaja } from '#servidor/lib/caja/caja.ts';
+import type { EstadoCaja, MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import type { MedioCobro } from '#servidor/lib/caja/cobros.ts';
-import type { Moneda } from '#shared/formato.ts';
+import { formatearDinero, type Moneda } from '#shared/formato.ts';
 import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { useMedios } from '@/nucleo/comercio.ts';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -26,6 +26,24 @@ export function useSalida() {
       (alcanza(...plata) ?? data !== undefined) ? 'efectivo' : 'transferencia',
   } as const;
 }
+
+/** For what the shop pays and somebody may have paid out of a till already, and noted there. */
+export function useSalidaAnotada() {
+  const salida = useSalida();
+  const { data, isLoading } = useConsulta<MovimientoCaja[]>(
+    useSesion().puede('caja') ? '/caja/sacados' : null,
+  );
+  return {
+    ...salida,
+    esperando: salida.esperando || isLoading,
+    /** Exactly that much. */
+    yaSalio: (centavos: number | null) => data?.find((m) => m.importeCentavos === centavos),
+  };
+}
+
+/** Beside how something is paid: that money leaves the till once. */
+export const decirQueYaSalio = ({ usuario, importeCentavos, motivo }: MovimientoCaja, otraVez: boolean) =>
+  `${usuario} ya sacó ${formatearDinero(importeCentavos)} de la caja: "${motivo}". ${otraVez ? 'Así salen otra vez.' : 'Si fue para esto, no salen otra vez.'}`;
 
 /** For what a customer gets back, which goes only by ways that the shop takes. Cash always is one. */
 export function useVuelta(elegido: MedioCobro | null, ...plata: Parameters<Salida['medio']>) {

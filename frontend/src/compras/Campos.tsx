@@ -1,4 +1,5 @@
 import { NativeSelect, Text, TextInput, type TextInputProps } from '@mantine/core';
+import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import {
   conIvaDiscriminado,
   esMedioProveedor,
@@ -12,6 +13,7 @@ import {
   totalFacturaCompra,
 } from '#shared/compras.ts';
 import { enMayuscula, formatearDinero } from '#shared/formato.ts';
+import { decirQueYaSalio } from '@/caja/efectivo.ts';
 import { CampoDinero } from '@/nucleo/componentes/Campos.tsx';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
@@ -101,20 +103,23 @@ export function CamposFactura({ f, totalCentavos }: PropsFactura) {
 
 export function CampoMedioProveedor({
   valor,
+  yaSalio,
   alCambiar,
 }: {
   valor: MedioProveedor;
+  /** What may have paid it already. */
+  yaSalio: MovimientoCaja | undefined;
   alCambiar(medio: MedioProveedor): void;
 }) {
   const deCliente = useSesion().abre('cheques') && valor === 'cheque';
+  const queHace =
+    valor === 'efectivo'
+      ? 'La plata sale de la caja.'
+      : `No toca la caja.${deCliente ? ' Si te lo dio un cliente, entregalo desde Cheques: ahí se resta de lo que debés.' : ''}`;
   return (
     <NativeSelect
       label="Cómo pagás"
-      description={
-        valor === 'efectivo'
-          ? 'La plata sale de la caja.'
-          : `No toca la caja.${deCliente ? ' Si te lo dio un cliente, entregalo desde Cheques: ahí se resta de lo que debés.' : ''}`
-      }
+      description={yaSalio ? decirQueYaSalio(yaSalio, valor === 'efectivo') : queHace}
       data={MEDIOS.map((value) => ({ value, label: enMayuscula(NOMBRE_MEDIO[value]) }))}
       value={valor}
       onChange={({ currentTarget: { value } }) => esMedioProveedor(value) && alCambiar(value)}

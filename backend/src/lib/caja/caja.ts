@@ -246,6 +246,19 @@ export function moverEfectivo(db: Base, datos: Campos, autorId: number): Movimie
   return movimiento;
 }
 
+/**
+ * Pesos that people took out by hand since the last closing: what they paid may still have to be entered. The owner sees
+ * those of every till.
+ */
+export function sacadosAMano(db: Base, esDueno: boolean): MovimientoCaja[] {
+  const suya = esDueno ? sql`TRUE` : sql`puesto_id IS ${puestoActual()}`;
+  return leerMovimientos(
+    db,
+    sql`m.caja_id IN (SELECT id FROM cajas WHERE cerrada IS NULL AND ${suya}) AND m.activo = 1
+        AND m.id_local IS NOT NULL AND m.tipo <> 'ingreso' AND m.moneda = 'ARS'`,
+  );
+}
+
 /** Newest first, without those that were undone. */
 export function listarMovimientos(db: Base, cajaId: number): MovimientoCaja[] {
   return leerMovimientos(db, sql`m.caja_id = ${cajaId} AND m.activo = 1`);

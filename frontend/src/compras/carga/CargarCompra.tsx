@@ -1,11 +1,12 @@
 import { Divider } from '@mantine/core';
 import { useRef, useState } from 'react';
+import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import type { PrecioARevisar } from '#servidor/lib/compras/sugerido.ts';
 import type { YaContadas as Contadas } from '#servidor/lib/compras/yaContadas.ts';
 import type { MedioProveedor } from '#shared/compras.ts';
 import { dentroDe, formatearDinero } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
-import { useSalida } from '@/caja/efectivo.ts';
+import { useSalidaAnotada } from '@/caja/efectivo.ts';
 import { CampoMedioProveedor, CampoNotas, CamposFactura } from '@/compras/Campos.tsx';
 import { ElegirProveedor, useProveedores } from '@/compras/proveedores/ElegirProveedor.tsx';
 import { decirSaldo } from '@/compras/proveedores/saldo.tsx';
@@ -47,13 +48,19 @@ interface APagar extends Borrador {
 }
 
 /**
- * Paid in cash, unless somebody says otherwise. They are asked when the till hasn't that much, or when the supplier has
- * money of the shop's already, as after a purchase that was annulled.
+ * Paid in cash, unless somebody says otherwise or took it out of the till already. They are asked when the till hasn't
+ * that much, or when the supplier has money of the shop's already, as after a purchase that was annulled.
  */
-function conPropuesta(borrador: Borrador, salida: ReturnType<typeof useSalida>, aFavor: boolean): APagar {
-  const alcanza = salida.alcanza(totalDe(borrador.renglones));
+function conPropuesta(
+  borrador: Borrador,
+  salida: ReturnType<typeof useSalidaAnotada>,
+  aFavor: boolean,
+): APagar {
+  const total = totalDe(borrador.renglones);
+  const alcanza = salida.alcanza(total) || salida.yaSalio(total);
   const paga = borrador.paga ?? (alcanza && !aFavor ? 'todo' : null);
-  return { ...borrador, paga, medio: borrador.medio ?? salida.medio(pagoDe({ ...borrador, paga })) };
+  const pago = pagoDe({ ...borrador, paga });
+  return { ...borrador, paga, medio: borrador.medio ?? (salida.yaSalio(pago) ? 'otro' : salida.medio(pago)) };
 }
 
 function pagoDe({ paga, pagoCentavos, renglones }: Borrador): number {
@@ -67,7 +74,7 @@ const faltaProveedor = ({ paga, proveedorId }: Borrador) =>
   paga !== null && paga !== 'todo' && proveedorId === null;
 
 function Cierre({ alCerrar }: { alCerrar(): void }) {
-  const salida = useSalida();
+  const salida = useSalidaAnotada();
   const proveedores = useProveedores();
   const esperando = salida.esperando || proveedores.isLoading;
   useAntesDeMandar(esperando, { trae: true });
@@ -176,7 +183,7 @@ function Cierre({ alCerrar }: { alCerrar(): void }) {
       </Columnas>
       <CamposFactura f={f} totalCentavos={total} />
       <Divider />
-      <Pago f={f} total={total} saldoCentavos={saldoDe(f.datos)} />
+      <Pago f={f} total={total} saldoCentavos={saldoDe(f.datos)} yaSalio={salida.yaSalio(pagoDe(f.datos))} />
       <CampoNotas {...f.texto('notas')} />
     </Dialogo>
   );
@@ -187,9 +194,10 @@ interface PropsPago {
   total: number;
   /** The supplier's, before this purchase. */
   saldoCentavos: number;
+  yaSalio: MovimientoCaja | undefined;
 }
 
-function Pago({ f, total, saldoCentavos }: PropsPago) {
+function Pago({ f, total, saldoCentavos, yaSalio }: PropsPago) {
   const { paga } = f.datos;
   const aFavor =
     saldoCentavos < 0 ? `${decirSaldo(saldoCentavos)}: se usa para lo que quede a pagar.` : undefined;
@@ -215,7 +223,7 @@ function Pago({ f, total, saldoCentavos }: PropsPago) {
             {...f.campo('pagoCentavos')}
           />
         )}
-        {paga !== null && paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} />}
+        {paga !== null && paga !== 'nada' && <CampoMedioProveedor {...f.campo('medio')} yaSalio={yaSalio} />}
         {paga !== null && paga !== 'todo' && (
           <CampoFecha
             porVenir

@@ -1,5 +1,6 @@
 import { Fieldset, NativeSelect, Stack, TextInput, Title } from '@mantine/core';
 import { useState } from 'react';
+import type { MovimientoCaja } from '#servidor/lib/caja/caja.ts';
 import type { LecturaGasto } from '#servidor/lib/compras/gastos/lectura.ts';
 import type { Gasto } from '#servidor/lib/compras/gastos/lista.ts';
 import { MEDIOS_GASTO } from '#shared/compras.ts';
@@ -8,7 +9,7 @@ import { Adjuntos } from '@/archivos/adjuntos/Adjuntos.tsx';
 import { subir } from '@/archivos/adjuntos/subir.ts';
 import { LeerArchivo } from '@/archivos/asistente/LeerArchivo.tsx';
 import { abrirCajonTras } from '@/caja/cajon.ts';
-import { useSalida } from '@/caja/efectivo.ts';
+import { decirQueYaSalio, useSalidaAnotada } from '@/caja/efectivo.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { cambiarGuardado } from '@/nucleo/api/cliente.ts';
 import { avisarFalla } from '@/nucleo/componentes/Avisos.tsx';
@@ -54,8 +55,9 @@ function datosLeidos({ gasto, categoriaId }: LecturaGasto): Partial<DatosGasto> 
 export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar(): void }) {
   const anota = useSesion().puede('gastos', 'editar');
   const f = useFormulario<DatosGasto>(gasto ?? nuevo, gasto);
-  const salida = useSalida();
-  const medio = f.datos.medio ?? salida.medio(f.datos.importeCentavos);
+  const salida = useSalidaAnotada();
+  const yaSalio = gasto ? undefined : salida.yaSalio(f.datos.importeCentavos);
+  const medio = f.datos.medio ?? (yaSalio ? 'otro' : salida.medio(f.datos.importeCentavos));
   const [leido, setLeido] = useState<File | null>(null);
   const [enLectura, setEnLectura] = useState<File | null>(null);
   const archivo = enLectura ?? leido;
@@ -109,7 +111,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
         </LeerArchivo>
       )}
       <Fieldset variant="unstyled" disabled={!anota}>
-        <Campos f={f} medio={medio} gasto={gasto} />
+        <Campos f={f} medio={medio} yaSalio={yaSalio} gasto={gasto} />
       </Fieldset>
       {gasto && (
         <>
@@ -124,10 +126,11 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
 interface PropsCampos {
   f: Formulario<DatosGasto>;
   medio: Gasto['medio'];
+  yaSalio: MovimientoCaja | undefined;
   gasto?: Gasto;
 }
 
-function Campos({ f, medio, gasto }: PropsCampos) {
+function Campos({ f, medio, yaSalio, gasto }: PropsCampos) {
   const enUso = useCategorias().data ?? [];
   const { categoriaId = null, categoria = null } = gasto ?? {};
   const fueraDeUso = categoriaId && categoria && !enUso.some((c) => c.id === categoriaId);
@@ -155,7 +158,11 @@ function Campos({ f, medio, gasto }: PropsCampos) {
       <Columnas>
         <NativeSelect
           label="Cómo se pagó"
-          description={decirCaja(medio, f.datos.fecha, gasto)}
+          description={
+            yaSalio
+              ? decirQueYaSalio(yaSalio, medio === 'efectivo' && f.datos.fecha === dentroDe(0))
+              : decirCaja(medio, f.datos.fecha, gasto)
+          }
           data={opcionesDe(MEDIOS_GASTO)}
           {...f.texto('medio')}
           value={medio}

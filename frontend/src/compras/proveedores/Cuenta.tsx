@@ -5,7 +5,7 @@ import type { CuentaProveedor, EstadoDeCuenta, MovimientoProveedor } from '#serv
 import { type MedioProveedor, NOMBRE_MEDIO } from '#shared/compras.ts';
 import { formatearDia, formatearDinero, juntar } from '#shared/formato.ts';
 import { abrirCajonTras } from '@/caja/cajon.ts';
-import { useSalida } from '@/caja/efectivo.ts';
+import { useSalidaAnotada } from '@/caja/efectivo.ts';
 import { Ajuste } from '@/clientes/ficha/Ajuste.tsx';
 import { Resumen } from '@/clientes/ficha/Resumen.tsx';
 import { CampoMedioProveedor } from '@/compras/Campos.tsx';
@@ -118,7 +118,7 @@ export function Cuenta({ estado, edita, verCompra }: Props) {
 
 export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(): void }) {
   const { proveedorId, nombre, saldoCentavos } = cuenta;
-  const salida = useSalida();
+  const salida = useSalidaAnotada();
   const f = useFormulario<{
     importeCentavos: number | null;
     medio: MedioProveedor | null;
@@ -130,7 +130,9 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
   });
   const { importeCentavos } = f.datos;
   // What was proposed for the whole debt stays when less is paid.
-  const medio = f.datos.medio ?? salida.medio(Math.max(saldoCentavos, importeCentavos ?? 0));
+  const propuesto = salida.medio(Math.max(saldoCentavos, importeCentavos ?? 0));
+  const yaSalio = salida.yaSalio(importeCentavos);
+  const medio = f.datos.medio ?? (yaSalio ? 'otro' : propuesto);
   const pagar = useAccion(
     (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, { ...f.datos, medio }),
     {
@@ -156,7 +158,7 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
         description={decirDespues(saldoCentavos - (importeCentavos ?? 0))}
         {...f.campo('importeCentavos')}
       />
-      <CampoMedioProveedor {...f.campo('medio')} valor={medio} />
+      <CampoMedioProveedor {...f.campo('medio')} valor={medio} yaSalio={yaSalio} />
       <TextInput label="Detalle" placeholder="Recibo 0001-234" maxLength={120} {...f.texto('detalle')} />
     </Dialogo>
   );
