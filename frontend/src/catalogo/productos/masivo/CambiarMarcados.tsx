@@ -94,7 +94,8 @@ export function CambiarMarcados({ ids, alCerrar, alTerminar }: Props) {
       enviar={{
         texto: boton,
         peligro: borra,
-        deshabilitado: cambian.length === 0 || vista.isLoading,
+        // How many change is known but for those that follow their costs.
+        deshabilitado: cambian.length === 0 || (aumento?.incluirCosto && vista.isLoading),
         ...aplicar,
       }}
       pie={aplicar.ocupada && <Progress flex={1} value={avance} aria-label="Avance" />}
