@@ -73,7 +73,7 @@ function DeLasVentas({ generales }: { generales: Generales }) {
       <Comparados
         titulo="¿Qué me deja más ganancia?"
         ayuda={decir(
-          `Lo vendido menos su costo. No cuenta la mercadería que se vendió antes de cargarlo. ${POR_RENGLON}`,
+          `Lo vendido menos su costo. No cuenta lo que se vendió antes de cargarlo. ${POR_RENGLON}`,
         )}
         barras={generales.masGanancia.map(barraDeGanancia)}
       />

@@ -162,18 +162,22 @@ test('what was sold without a cost stands beside the profit', async () => {
   expect((await reporte(db, ...MARZO, false)).sinCostoCentavos).toBe(400_000);
 });
 
-test('what was sold before its cost was known is no profit of its article', async () => {
-  const { db } = await marzo();
-  ejecutar(
-    db,
-    sql`UPDATE venta_items SET costo_unitario_centavos = 0 WHERE nombre LIKE 'Queso%' AND cantidad = 0.5`,
-  );
-  const { generales } = await indicadores(db, ...MARZO, TODAS);
-  expect(generales.masGanancia).toEqual([
-    { nombre: 'Queso', vendidoCentavos: 300_000, gananciaCentavos: 179_999, margen: 60 },
-    { nombre: 'Café', vendidoCentavos: 400_000, gananciaCentavos: 160_000, margen: 40 },
-  ]);
-});
+test.each([1, 0])(
+  'what was sold before its cost was known is no profit, with its stock kept: %i',
+  async (stock) => {
+    const { db } = await marzo();
+    ejecutar(db, sql`UPDATE productos SET controla_stock = ${stock} WHERE nombre = 'Queso'`);
+    ejecutar(
+      db,
+      sql`UPDATE venta_items SET costo_unitario_centavos = 0 WHERE nombre LIKE 'Queso%' AND cantidad = 0.5`,
+    );
+    const { generales } = await indicadores(db, ...MARZO, TODAS);
+    expect(generales.masGanancia).toEqual([
+      { nombre: 'Queso', vendidoCentavos: 300_000, gananciaCentavos: 179_999, margen: 60 },
+      { nombre: 'Café', vendidoCentavos: 400_000, gananciaCentavos: 160_000, margen: 40 },
+    ]);
+  },
+);
 
 test('what customers were let off for the way they paid is no profit, until the goods come back', async () => {
   vi.setSystemTime('2026-03-02T15:00Z');

@@ -95,14 +95,14 @@ export interface ArticuloVendido {
   cantidad: number;
   /** Before promotions and the sale's discount, */
   totalCentavos: number;
-  /** and of that what was sold once its cost was known. A job needs none. */
+  /** and of that what was sold once its cost was known. A job may have none. */
   conCostoCentavos: number;
   /** Not rounded. */
   costo: number;
 }
 
-/** The name of the job that the line `i` sold, or null for goods. */
-const TRABAJO = sql`(SELECT p.nombre FROM productos p WHERE p.id = i.producto_id AND NOT ${ES_MERCADERIA})`;
+/** Of the line `i`: the product `p`, if it is a job. */
+const SU_TRABAJO = sql`FROM productos p WHERE p.id = i.producto_id AND NOT ${ES_MERCADERIA}`;
 
 type SumaDeArticulo = Omit<ArticuloVendido, 'nombre' | 'unidad'> & { renglon: number };
 
@@ -117,8 +117,9 @@ export async function articulosVendidos(
     periodo,
     (tramo) => sql`SELECT i.variante_id AS varianteId, MIN(i.id) AS renglon, TOTAL(i.cantidad) AS cantidad,
                           TOTAL(i.total_centavos) AS totalCentavos,
-                          TOTAL(i.total_centavos) FILTER (WHERE i.costo_unitario_centavos > 0 OR ${TRABAJO} IS NOT NULL)
-                            AS conCostoCentavos,
+                          TOTAL(i.total_centavos) FILTER (
+                            WHERE i.costo_unitario_centavos > 0 OR EXISTS (SELECT 1 ${SU_TRABAJO} AND p.costo_centavos = 0)
+                          ) AS conCostoCentavos,
                           TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo
                    FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad > 0 GROUP BY i.variante_id`,
     { por: (a) => a.varianteId, sumar: ['cantidad', 'totalCentavos', 'conCostoCentavos', 'costo'] },
@@ -129,7 +130,7 @@ export async function articulosVendidos(
   for await (const tanda of enTandas([...porRenglon.keys()], 1000)) {
     for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: Unidad }>(
       db,
-      sql`SELECT i.id, COALESCE(${TRABAJO}, i.nombre) AS nombre, i.unidad FROM venta_items i WHERE i.id IN ${conjunto(tanda)}`,
+      sql`SELECT i.id, COALESCE((SELECT p.nombre ${SU_TRABAJO}), i.nombre) AS nombre, i.unidad FROM venta_items i WHERE i.id IN ${conjunto(tanda)}`,
     )) {
       const suma = porRenglon.get(id);
       if (!suma) continue;
