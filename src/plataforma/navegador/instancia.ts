@@ -22,13 +22,16 @@ export async function tomarInstancia(carpeta: string, alRepetir: () => void): Pr
     visita.destroy();
     return false;
   }
-  // Left behind by one that was killed.
-  rmSync(puerta, { force: true });
-  await atenderla();
-  return true;
+  // Whoever had it has just ended. Of several that wait for that, one takes it.
+  if (ES_MAC) rmSync(puerta, { force: true });
+  return salioBien(atenderla());
 }
 
+const ES_MAC = process.platform === 'darwin';
+
+/** It ends with its process; on a Mac alone it is a file, which one that was killed leaves behind. */
 function puertaDe(carpeta: string): string {
-  if (!esWindows()) return join(carpeta, 'instancia');
-  return `\\\\.\\pipe\\torvelo-${createHash('sha256').update(carpeta).digest('hex')}`;
+  if (ES_MAC) return join(carpeta, 'instancia');
+  const nombre = `torvelo-${createHash('sha256').update(carpeta).digest('hex')}`;
+  return esWindows() ? `\\\\.\\pipe\\${nombre}` : `\0${nombre}`;
 }
