@@ -166,7 +166,7 @@ test('a row brings as many as was learnt, unless that makes no sense of its pric
 });
 
 test('of what looks alike, the one that says the same with its measures is offered first, and no other', () => {
-  const { db, resolverlo } = comercio();
+  const { db, sur, resolverlo } = comercio();
   for (const nombre of [
     'Tarugo 8',
     'Tarugo 8 con tope',
@@ -186,6 +186,26 @@ test('of what looks alike, the one that says the same with its measures is offer
   const ofrecido = (descripcion: string) =>
     resolverlo({ descripcion })?.sugerencias.find((s) => s.probable)?.nombre;
   expect(casos.map(([descripcion]) => ofrecido(descripcion))).toEqual(casos.map(([, nombre]) => nombre));
+
+  // Of what a file tells apart, only one can be it; in boxes of another size it is the same.
+  const renglones = [
+    'TARUGO MADERA 8',
+    'TARUGO NYLON 8',
+    'LLAVE COMB 10 CAJA X 12',
+    'LLAVE COMB 10 CAJA X 24',
+  ].map((descripcion) => ({
+    codigoBarras: null,
+    codigoProveedor: null,
+    descripcion,
+    costoCentavos: 0,
+  }));
+  const juntos = deCorrido(resolverRenglones(db, sur, renglones));
+  expect(juntos.map((r) => r.sugerencias.find((s) => s.probable)?.nombre)).toEqual([
+    undefined,
+    undefined,
+    'Llave combinada 10',
+    'Llave combinada 10',
+  ]);
 });
 
 test('size and colour choose a variant only when nothing else could be meant', () => {

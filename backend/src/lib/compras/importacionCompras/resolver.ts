@@ -1,4 +1,4 @@
-import { medidaQueTrae } from '#shared/compras.ts';
+import { medidaQueTrae, nombreSugerido } from '#shared/compras.ts';
 import { normalizarBusqueda, redondear } from '#shared/formato.ts';
 import { cuantoTrae, esCodigoDeBarras, esCostoDudoso, multiplicadorSugerido } from '#shared/listas.ts';
 import { esDeColor, raizDeColor } from '#shared/palabras.ts';
@@ -67,7 +67,22 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
   const pagados = new Map(resueltos.flatMap((r) => (r.costoCentavos > 0 ? [[r.descripcion, r]] : [])));
   for (const r of resueltos)
     if (r.costoCentavos === 0) r.multiplicador = pagados.get(r.descripcion)?.multiplicador ?? r.multiplicador;
+  dejarSinProbable(resueltos);
   return resueltos;
+}
+
+/** "Yerba 500 g" and "Yerba 1 kg" can't both be the shop's "Yerba": somebody has to say which. */
+function dejarSinProbable(resueltos: readonly (RenglonAResolver & Resolucion)[]): void {
+  const nombres = new Map<number, Set<string>>();
+  for (const r of resueltos) {
+    const suyo = r.articulo ?? r.sugerencias.find((s) => s.probable);
+    if (!suyo) continue;
+    // In boxes of 12 and of 24 it is the same.
+    const nombre = nombreSugerido(r.descripcion, cuantoTrae(r, suyo));
+    nombres.set(suyo.varianteId, (nombres.get(suyo.varianteId) ?? new Set()).add(nombre));
+  }
+  for (const { sugerencias } of resueltos)
+    for (const s of sugerencias) if ((nombres.get(s.varianteId)?.size ?? 0) > 1) delete s.probable;
 }
 
 /** What a supplier's rows are held against, read once. */
