@@ -376,6 +376,24 @@ test('a repair whose sale came back whole is open again, and counts once however
   expect(await comoQuedo()).toEqual(cobrada);
 });
 
+test('a repair that came back is open again, whatever else was on its ticket', async () => {
+  const t = await tallerDePrueba('taller');
+  const { varianteId } = t.articulo('Perfumina', 500);
+  const { id: ordenId } = await bien(t.abrir({ renglones: [{ ...TRABAJO, precioCentavos: 1000 }] }));
+  await bien(t.pasar(ordenId, 'terminada'));
+  const { items, clienteId } = await bien(t.dueno.get(`/ordenes/${ordenId}/caja`));
+  const venta = await bien(
+    t.vender({ ordenId, clienteId, items: [{ varianteId, cantidad: 1 }, ...items] }, 1500),
+  );
+  for (const [i, estado] of ['entregada', 'terminada'].entries()) {
+    const vuelve = { ...venta.renglones[i], devuelveItemId: venta.renglones[i].id };
+    const cambio = await bien(t.vender({ items: [vuelve], reintegro: { medio: 'efectivo' } }, 0));
+    expect((await bien(t.dueno.get(`/ordenes/${ordenId}`))).estado).toBe(estado);
+    await bien(t.anular(cambio.id));
+    expect((await bien(t.dueno.get(`/ordenes/${ordenId}`))).estado).toBe('entregada');
+  }
+});
+
 test("last time's lines come at today's prices, or else the parts that the same model took", async () => {
   const { db, dueno, fiat, vehiculoId, abrir, pasar, articulo } = await tallerDePrueba('lubricentro');
   const aceite = articulo('Aceite', 500);

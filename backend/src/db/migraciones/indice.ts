@@ -91,6 +91,7 @@ import { m089 } from './m089-moneda-de-las-listas.ts';
 import { m090 } from './m090-formatos-por-archivo.ts';
 import { m091 } from './m091-orden-devuelta.ts';
 import { m092 } from './m092-de-una-compra.ts';
+import { m093 } from './m093-renglones-de-la-orden.ts';
 
 /** In the order in which they are applied. */
 export const MIGRACIONES: readonly Migracion[] = [
@@ -186,4 +187,5 @@ export const MIGRACIONES: readonly Migracion[] = [
   m090,
   m091,
   m092,
+  m093,
 ];

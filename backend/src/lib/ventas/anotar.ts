@@ -66,13 +66,13 @@ function anotarRenglon(
           (venta_id, variante_id, producto_id, nombre, unidad, cantidad, precio_unitario_centavos,
            descuento_centavos, total_centavos, costo_unitario_centavos, iva, stock_variante_id, stock_cantidad,
            prueba_item_id, sena_item_id, devuelve_item_id, sin_entregar, perdida,
-           descuento_pago_centavos)
+           descuento_pago_centavos, de_orden)
         VALUES
           (${venta.id}, ${variante.id}, ${variante.productoId}, ${renglon.nombre}, ${variante.unidad}, ${cantidad},
            ${renglon.precio}, ${renglon.descuento}, ${renglon.total}, ${variante.costo}, ${variante.iva},
            ${propia?.varianteId ?? null}, ${propia?.cantidad ?? 0}, ${renglon.pruebaItemId ?? null},
            ${renglon.senaItem?.id ?? null}, ${vendido?.itemId ?? null}, ${renglon.sinEntregar ? 1 : 0}, ${perdida},
-           ${renglon.descuentoPago ?? 0})`,
+           ${renglon.descuentoPago ?? 0}, ${renglon.ordenItemId === undefined ? 0 : 1})`,
   );
   const enKit = variante.esKit ? ` (en ${variante.producto})` : '';
   for (const salida of salidas) {

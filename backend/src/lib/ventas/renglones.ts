@@ -382,6 +382,10 @@ export function devueltoDe(itemId: Sql | number, cuales = sql``): Sql {
   return sql`(SELECT ROUND(COALESCE(-SUM(d.cantidad), 0), 3) FROM ${vueltasDeRenglon(itemId)} ${cuales})`;
 }
 
+/** Of a line of a sale that charged a work order: that it was the order's. Earlier versions didn't tell. */
+export const deSuOrden = (renglon: Sql) =>
+  sql`${renglon}.de_orden = (SELECT MAX(de_orden) FROM venta_items WHERE venta_id = ${renglon}.venta_id)`;
+
 export interface PrecioSinTicket {
   precioCentavos: number;
   precioActualCentavos: number;

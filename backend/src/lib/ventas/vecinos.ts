@@ -45,7 +45,7 @@ interface Areas {
     controlarOrdenCompleta(db: Base, ordenId: number, ordenItemIds: readonly number[]): void;
     marcarOrdenCobrada(db: Base, ordenId: number, ventaId: number): void;
     desmarcarOrdenCobrada(db: Base, ventaId: number): void;
-    /** All of the sale came back. Gives how its order was, for when it stands again. */
+    /** All that the sale charged of it came back. Gives how its order was, for when that stands again. */
     abrirOrdenDevuelta(db: Base, ventaId: number): string;
     cerrarOrdenDevuelta(db: Base, ordenId: number, ventaId: number, como: string): void;
     /** What the sale's order holds today, to tell whether it is still what the sale charged. */

@@ -19,6 +19,7 @@ import { esServicio, varianteALaVenta } from '../../catalogo/variantes.ts';
 import { guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { campos } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
+import { deSuOrden } from '../../ventas/renglones.ts';
 import type { RenglonDeOrden } from '../../ventas/vecinos.ts';
 import { devolverLavados, ponerDuenoDelAuto, usarLavados } from '../abonos.ts';
 import { leerConfigLavadero } from '../lavadero/config.ts';
@@ -123,7 +124,8 @@ export function puestoEnOrdenes(db: Base, instante: string): Salida[] {
           AND i.del_cliente = 0 AND i.variante_id IS NOT NULL
           AND NOT EXISTS (
             SELECT 1 FROM ventas v JOIN venta_items vendido ON vendido.venta_id = v.id AND vendido.cantidad > 0
-            WHERE v.orden_id = o.id AND ${valia(sql`v`)} AND vendido.cantidad > (
+            WHERE v.orden_id = o.id AND ${valia(sql`v`)} AND ${deSuOrden(sql`vendido`)}
+              AND vendido.cantidad > (
               SELECT ROUND(TOTAL(-d.cantidad), 3) FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id
               WHERE d.devuelve_item_id = vendido.id AND ${valia(sql`dv`)}))
         GROUP BY i.variante_id`,
@@ -225,7 +227,7 @@ export function desmarcarOrdenCobrada(db: Base, ventaId: number): void {
   devolverLavados(db, ventaId);
 }
 
-/** All of its sale came back. Gives what must still be so when that is taken back. */
+/** All that the sale charged of it came back. Gives what must still be so when that is taken back. */
 export function abrirOrdenDevuelta(db: Base, ventaId: number): string {
   const entregado = dato<string>(db, sql`SELECT entregado FROM ordenes_trabajo WHERE venta_id = ${ventaId}`);
   desmarcarOrdenCobrada(db, ventaId);
