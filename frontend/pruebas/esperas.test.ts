@@ -4,7 +4,7 @@ import { servicioEnLineaIntervenido } from '#pruebas/servicioEnLinea.ts';
 import { comercioDePrueba } from '#pruebas/servidor.ts';
 import { CARPETA_PANTALLA } from '../construir.ts';
 import { cargar, demorar, mirarMostrador } from './mostrador.ts';
-import { demorarTodo } from './navegador.ts';
+import { ahora, demorarTodo } from './navegador.ts';
 import { comercioConPantallas, dice, puestoDe } from './puesto.ts';
 
 /** Four keys in a row are over before two answers are there. */
@@ -164,6 +164,34 @@ test('whoever is named is the customer of that name, also where Enter comes befo
     // In the next field that takes it, before the name is typed anew.
     await expect.poll(() => pagina.locator(':focus').inputValue()).toBe('11');
   }
+});
+
+test('a quote typed in one go is for its customer, at their prices, and a scan among it leaves nothing behind', async () => {
+  const comercio = await comercioConPantallas('ferreteria');
+  const { dueno } = comercio;
+  const { id, codigo } = await cargar(dueno, 'Martillo', 1000, '7790000000024');
+  const { id: listaId } = (await dueno.post('/catalogos/listas', { nombre: 'Gremio' })).cuerpo;
+  await dueno.patch(`/productos/${id}`, { precios: { [listaId]: 800_00 } });
+  const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Marta Ríos', listaId })).cuerpo;
+  const { pagina, teclear, pulsar, escanear } = await puestoDe(comercio, dueno, '/presupuestos');
+  await pagina.getByText('No hay presupuestos').waitFor();
+  await demorarTodo(pagina, 400);
+  await pulsar('F2');
+  await pagina.getByLabel('Artículos').waitFor();
+  await teclear('martillo\n3\n');
+  await escanear(codigo);
+  // A busy PC hands the next code over in pieces.
+  const teclado = await pagina.context().newCDPSession(pagina);
+  const desde = ahora() / 1000;
+  for (const [i, key] of [...codigo, 'Enter'].entries()) {
+    if (i === 8) await pagina.waitForTimeout(150);
+    const text = key === 'Enter' ? '\r' : key;
+    await teclado.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, timestamp: desde + i / 1000 });
+  }
+  await teclear('5\n\nmarta rios\n');
+  await pulsar('Control+Enter');
+  await pagina.getByRole('dialog', { name: 'Presupuesto N.º 1' }).waitFor();
+  expect((await dueno.get('/presupuestos/1')).cuerpo).toMatchObject({ clienteId, totalCentavos: 5 * 800_00 });
 });
 
 test('the quick keys are kept with those that sell most', async () => {

@@ -1,4 +1,4 @@
-import { PAUSA_MAXIMA_MS } from './rafaga.ts';
+import { LARGO_MINIMO, PAUSA_MAXIMA_MS } from './rafaga.ts';
 
 /**
  * Some keys bring what the next ones are for once the service has answered. In the field that has the cursor until then,
@@ -44,14 +44,21 @@ export const trasLasAdelantadas = (...cuales: typeof retenidas) => void retenida
 
 const esTecla = (una: unknown): una is KeyboardEvent => una instanceof KeyboardEvent;
 
-/** The first keys of a code pass for a person's until the rest have come. */
-export function olvidarDelLector(cuantas: number): void {
-  for (let i = retenidas.length - 1; i >= 0 && cuantas > 0; i -= 1) {
-    const una = retenidas[i];
-    if (!(una instanceof KeyboardEvent) || una.key.length > 1) continue;
-    retenidas.splice(i, 1);
-    cuantas -= 1;
-  }
+/** The latest, pressed so fast that they may turn out to be a code's. */
+let enDuda: readonly KeyboardEvent[] = [];
+let seSabe = 0;
+
+/** It waits until the next one, or the lack of it, tells. */
+export function dudarDe(tecla: KeyboardEvent, sigue: boolean): void {
+  enDuda = sigue ? [...enDuda, tecla] : [tecla];
+  seSabe = performance.now() + 2 * PAUSA_MAXIMA_MS;
+}
+
+/** They were a code's. Gives whether those that pass for a person's had been held, and so wrote nothing. */
+export function olvidarDelLector(): boolean {
+  const retuvo = enDuda.slice(0, LARGO_MINIMO).every((tecla) => retenidas.includes(tecla));
+  retenidas = retenidas.filter((una) => !esTecla(una) || !enDuda.includes(una));
+  return retuvo;
 }
 
 /** Sending a form, printing its ticket or passing it on. Other keys with Ctrl or Alt are the browser's, or the field's. */
@@ -61,12 +68,19 @@ const esDeLaPagina = ({ key, ctrlKey, altKey }: KeyboardEvent) =>
 export function retener(evento: KeyboardEvent): void {
   const { key, repeat, ctrlKey, altKey, metaKey, isTrusted } = evento;
   const ajena = (ctrlKey || altKey || metaKey) && !esDeLaPagina(evento);
-  if (!isTrusted || repeat || ajena || /^(Shift|Control|Alt|Meta)$/.test(key)) return;
+  if (!isTrusted || repeat || ajena || /^(Shift|Control|Alt|Meta|\w+Lock)$/.test(key)) return;
   if (!escribiendo && ![...esperas].some((una) => una.retiene(evento))) return;
   evento.preventDefault();
   evento.stopImmediatePropagation();
   // An accent comes with its letter.
   if (key !== 'Dead') retenidas.push(evento);
+}
+
+/** For one that needs an answer first: it is pressed again then, before those that came behind it. */
+export function pulsarDespues(evento: KeyboardEvent): void {
+  evento.preventDefault();
+  evento.stopImmediatePropagation();
+  retenidas.unshift(evento);
 }
 
 async function escribir(): Promise<void> {
@@ -77,9 +91,16 @@ async function escribir(): Promise<void> {
     // A scan waits as well: "+" does nothing until it is clear that no code begins with it.
     await new Promise((listo) => setTimeout(listo, ENTRE_TECLAS_MS));
     if (!puede()) break;
-    const una = retenidas.shift();
-    if (esTecla(una)) pulsar(una);
-    else una?.();
+    const [una] = retenidas;
+    if (esTecla(una) && enDuda.includes(una) && performance.now() < seSabe) continue;
+    retenidas.shift();
+    try {
+      if (esTecla(una)) pulsar(una);
+      else una?.();
+    } catch (falla) {
+      // Those behind it are still to be written.
+      reportError(falla);
+    }
   }
   escribiendo = false;
 }
@@ -101,7 +122,7 @@ function pulsar({ key, code, shiftKey, ctrlKey, altKey }: KeyboardEvent): void {
   else if (key === 'Enter' && foco instanceof HTMLInputElement) foco.form?.requestSubmit();
   else if (key === 'Tab') pasarDeLargo(foco, shiftKey ? -1 : 1);
   // What only the browser can do, such as moving the caret, would leave the others in the wrong place.
-  else if (!/^(Enter|Escape|F\d+)$/.test(key)) retenidas = [];
+  else if (!/^(Enter|Escape|F\d+)$/.test(key)) descartarAdelantadas();
 }
 
 /** Who watches what somebody types hears of it from the browser alone where they typed it themselves. */

@@ -1,7 +1,7 @@
-import { hayAdelantadas, olvidarDelLector, retener, trasLasAdelantadas } from './adelantadas.ts';
+import { dudarDe, hayAdelantadas, olvidarDelLector, retener, trasLasAdelantadas } from './adelantadas.ts';
 import { capaDeArriba, type Oyente, useOyente } from './capas.tsx';
 import { agregarAlFormulario, nadieTecleoEn, seTecleoEn } from './escrito.ts';
-import { crearRafaga, LARGO_MINIMO, PAUSA_MAXIMA_MS } from './rafaga.ts';
+import { crearRafaga, PAUSA_MAXIMA_MS } from './rafaga.ts';
 
 type AlLeer = (codigo: string) => void;
 type Campo = HTMLInputElement | HTMLTextAreaElement;
@@ -15,6 +15,11 @@ const oyentes: Oyente<AlLeer | null>[] = [];
 export function useLector(alLeer: AlLeer | null): void {
   useOyente(oyentes, alLeer);
 }
+
+const elDeArriba = () => oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0];
+
+/** To whoever listens now. */
+export const pasarCodigo = (codigo: string) => elDeArriba()?.oir?.(codigo);
 
 const juzgar = crearRafaga();
 /** How the fields were before the keys that may turn out to be a code. */
@@ -37,7 +42,7 @@ window.addEventListener('keydown', alPulsar, { capture: true });
 window.addEventListener('keydown', retener, { capture: true });
 
 function alPulsar(evento: KeyboardEvent): void {
-  const { oir: alLeer, capa } = oyentes.filter((o) => o.oir).sort((a, b) => b.capa - a.capa)[0] ?? {};
+  const { oir: alLeer, capa } = elDeArriba() ?? {};
   // What the page types itself was judged when somebody pressed it, and may come in the middle of a code.
   if (!evento.isTrusted) return;
   if (!alLeer || evento.repeat || evento.ctrlKey || evento.metaKey || NO_CORTAN.test(evento.key)) return;
@@ -50,13 +55,14 @@ function alPulsar(evento: KeyboardEvent): void {
   }
   if (veredicto.tipo === 'codigo') {
     retenido = [];
-    for (const [campo, antes] of tocados) devolver(campo, antes);
+    // Otherwise what was written meanwhile is a person's.
+    if (!olvidarDelLector()) for (const [campo, antes] of tocados) devolver(campo, antes);
     tocados.clear();
-    olvidarDelLector(LARGO_MINIMO);
     if (capa === capaDeArriba()) agregarAlFormulario();
     alLeer(veredicto.codigo);
     return;
   }
+  if (veredicto.tipo !== 'ajena') dudarDe(evento, veredicto.tipo !== 'primera');
   if (veredicto.tipo === 'del lector') {
     retenido.push(evento);
     espera = setTimeout(soltar, 2 * PAUSA_MAXIMA_MS);

@@ -9,7 +9,7 @@ import { useConsulta } from '@/nucleo/api/consultas.ts';
 import { CampoCelular } from '@/nucleo/componentes/Campos.tsx';
 import { Doble } from '@/nucleo/componentes/Lista.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
-import { retener } from '@/nucleo/teclado/adelantadas.ts';
+import { pulsarDespues } from '@/nucleo/teclado/adelantadas.ts';
 import { leerAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 
 /** Whom a paper is for: anybody who leaves a name. `id` is for those who have a record. */
@@ -84,7 +84,7 @@ export function CamposCliente({ valor, alCambiar, alReconocer, opcional, conFich
     } else if (key === 'Enter' && (primeros.isPending || primeros.isPlaceholderData)) {
       // Held, and pressed again once the service has told who is called so.
       leerAntesDeMandar(primeros.refetch({ cancelRefetch: false }), { trae: true });
-      retener(nativeEvent);
+      pulsarDespues(nativeEvent);
     }
   }
 
