@@ -1,5 +1,8 @@
 import { type ComponentType, useEffect } from 'react';
 import { celda, useCelda } from '@/nucleo/celda.ts';
+import { trasLasAdelantadas } from '@/nucleo/teclado/adelantadas.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
+import { pasarCodigo, useLector } from '@/nucleo/teclado/lector.ts';
 
 /**
  * A component whose code is fetched when it is first needed, or ahead with `precargar`. It stands in for React's
@@ -19,6 +22,10 @@ export function diferido<Props extends object>(traer: () => Promise<{ default: C
     useEffect(() => {
       if (!Componente) precargar();
     }, [Componente]);
+    // Whoever opened it by heart goes on typing and scanning.
+    const enCamino = !Componente && !falla;
+    useAntesDeMandar(enCamino, { trae: true });
+    useLector(enCamino ? (codigo) => trasLasAdelantadas(() => pasarCodigo(codigo)) : null);
     if (falla) throw falla;
     return Componente && <Componente {...props} />;
   }

@@ -14,6 +14,7 @@ import { Pagina } from '@/nucleo/componentes/Pagina.tsx';
 import { Pizarra } from '@/nucleo/componentes/Pizarra.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
+import { useAntesDeMandar } from '@/nucleo/teclado/enLectura.ts';
 import { ManoDeObra } from '@/oficios/ordenes/ManoDeObra.tsx';
 import { Patente } from '@/oficios/vehiculos/Patente.tsx';
 import { Entrada } from './Entrada.tsx';
@@ -33,6 +34,8 @@ function Lavadero() {
   const { tiene, puede } = useSesion();
   const [, ir] = useLocation();
   const consulta = useConsulta<FilaLavadero>('/lavadero', {}, { cada: 10_000 });
+  // The first plate is typed as it opens.
+  useAntesDeMandar(consulta.isPending, { trae: true });
   return (
     <Pagina
       titulo="Lavadero"
