@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { producto } from '#pruebas/catalogo.ts';
 import { cargar, demorar, mirarMostrador, vendido } from './mostrador.ts';
-import { ahora } from './navegador.ts';
+import { ahora, demorarTodo } from './navegador.ts';
 import { comercioConPantallas, puestoDe } from './puesto.ts';
 
 test('what is typed ahead of a slow service does what it would have done with a fast one', async () => {
@@ -97,6 +98,33 @@ test('what is typed ahead of a slow service does what it would have done with a 
   expect((await dueno.get('/ventas/1')).cuerpo.pagos).toMatchObject([{ medio: 'debito' }]);
 });
 
+test.each([0, 250])(
+  'a weight or a price belongs to the name before it, with answers %i ms late',
+  async (ms) => {
+    const comercio = await comercioConPantallas('kiosco');
+    const { dueno, db } = comercio;
+    producto(db, 'Jamón cocido', { precioCentavos: 1_690_000, unidad: 'kg' });
+    const { codigo: pan } = await cargar(dueno, 'Pan', 100, '7790000000017');
+    const { pagina, escanear, teclear, pulsar } = await puestoDe(comercio, dueno, '/');
+    await demorarTodo(pagina, ms);
+    await pagina.getByRole('link', { name: 'Vender' }).waitFor();
+    // The till itself opens for the first time.
+    await pulsar('F1');
+    await teclear('jamon cocido\n1,5\nalfajor\n1500\n');
+    await escanear(pan, pan);
+    await teclear('pan\n');
+    const { total, registrada, dialogo } = mirarMostrador(pagina);
+    await total('$ 27.150,00');
+    // Something was forgotten, and how many of it goes back to the sale, too.
+    await pulsar('Enter');
+    await dialogo('¿Cómo paga?');
+    await teclear('12*pan\n');
+    await pulsar('F9');
+    await registrada(1);
+    expect(await vendido(dueno)).toEqual(['1.5 Jamón cocido, 1 Alfajor, 15 Pan']);
+  },
+);
+
 test('an Enter for a list that is still being read waits for its rows', async () => {
   const comercio = await comercioConPantallas('ropa');
   const { id } = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
@@ -143,7 +171,7 @@ test('an Enter that a busy page hears only after the articles came sells the fir
   await total('$ 100,00');
 });
 
-test('names that are typed on a slow line wait for no answer but their own', async () => {
+test('names that are typed on a slow line wait for no answer but their own, and are sold in their turn', async () => {
   const comercio = await comercioConPantallas('general');
   for (const [i, nombre] of ['Pan', 'Dulce'].entries())
     await cargar(comercio.dueno, nombre, 100, `779000000001${i}`);
@@ -158,7 +186,8 @@ test('names that are typed on a slow line wait for no answer but their own', asy
     await teclear(nombre);
     await pulsar('Enter');
   }
-  await expect.poll(() => fichas.length).toBe(2);
+  await expect.poll(() => fichas.length).toBe(1);
+  await pagina.getByText('Un momento…').waitFor();
   contestar();
   await total('$ 200,00');
 });

@@ -15,7 +15,6 @@ import { facturaVigente } from '@/ventas/comprobantes/deVenta.ts';
 import { nombreDe } from '@/ventas/comprobantes/textos.ts';
 import { type Borrador, vuelve } from '@/ventas/vender/cuentas/borrador.ts';
 import { sumasDe } from '@/ventas/vender/cuentas/sumas.ts';
-import { preguntarEnOrden } from '@/ventas/vender/mostrador/adelantadas.ts';
 import { enOrden, leer, preguntar } from '@/ventas/vender/mostrador/cola.ts';
 import { borrador, cambiar, cobrada, cobradaALaVista } from '@/ventas/vender/mostrador/estado.ts';
 import { leerConfig } from '@/ventas/vender/mostrador/tarifas.ts';
@@ -129,7 +128,7 @@ function SuFactura({ venta, config, hecha }: Lugares['bajoElComprador']) {
   const lleva = llevaFactura(venta, config);
   const aEleccion = seElige(venta, config);
   const cambiarDatos = () =>
-    preguntarEnOrden(() => !cobradaALaVista() && llevaFactura(borrador.leer(), config) && pedirDatos());
+    enOrden(() => !cobradaALaVista() && llevaFactura(borrador.leer(), config) && pedirDatos());
   // Both wait for the scans before them, and so may come before their buttons.
   const teclas = aEleccion ? { F5: alternarFactura, 'Alt+F': cambiarDatos } : { F5: cambiarDatos };
   useAtajos(hecha || (aEleccion && !lleva) ? teclas : {});

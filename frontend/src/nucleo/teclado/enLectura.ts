@@ -24,7 +24,8 @@ interface Lectura {
 let pendientes: readonly Lectura[] = [];
 let seFue = false;
 
-const SE_NOTA_MS = 400;
+/** People notice that they wait. */
+export const SE_NOTA_MS = 400;
 let reloj: ReturnType<typeof setTimeout> | undefined;
 
 /** Whether somebody went to another field since: coming late, it must not take the cursor away from there. */
@@ -58,11 +59,15 @@ export function leerAntesDeMandar(lectura: Promise<unknown>, { trae = false } = 
   reloj ??= setTimeout(seHaceEsperar.poner, SE_NOTA_MS, true);
   llego.then((bien) => {
     if (!pendientes.includes(esta)) return;
-    const sePerdio = descartarAdelantadas(({ timeStamp }) => !bien || huboNovedad(timeStamp));
-    // Not what it was: it may have been a PIN.
-    if (sePerdio) avisar('No se tomó lo que escribiste mientras tanto.', { falla: true });
+    noTomar(({ timeStamp }) => !bien || huboNovedad(timeStamp));
     quitar((una) => una === esta);
   });
+}
+
+/** Says that it was, and not what it was: it may have been a PIN. */
+export function noTomar(...cuales: Parameters<typeof descartarAdelantadas>): void {
+  if (descartarAdelantadas(...cuales))
+    avisar('No se tomó lo que escribiste mientras tanto.', { falla: true });
 }
 
 /** Whoever leaves a dialog, or with 0 the page, waits for nothing that was asked for there, nor wants what they typed for it. */
@@ -146,12 +151,14 @@ document.addEventListener(
   { capture: true },
 );
 
-/** A button inside a form may open another dialog, which would get what was typed before. */
+const CON_LO_ESCRITO = 'form button, [data-de-memoria] :is(button, tr)';
+
+/** A button inside a form may open another dialog, which would get what was typed before. The till's are for the sale. */
 document.addEventListener(
   'click',
   (evento) => {
     const { target, isTrusted } = evento;
-    const boton = isTrusted && target instanceof Element && target.closest<HTMLElement>('form button');
+    const boton = isTrusted && target instanceof Element && target.closest<HTMLElement>(CON_LO_ESCRITO);
     if (!boton || !quedanPorEscribir()) return;
     evento.preventDefault();
     evento.stopImmediatePropagation();

@@ -48,7 +48,7 @@ export default function Vender() {
     };
   }, []);
   const Abierto = useCelda(dialogo);
-  useAdelantadas(Abierto);
+  useAdelantadas();
   const config = useConfigVentas();
   // The day's first sale may be quicker than the settings too: its keys wait their turn like its scans.
   useAtajos(config.data ? {} : { ...TECLAS_DEL_RENGLON, Enter: cobrar, F9: () => cobrar({ justo: true }) });

@@ -14,7 +14,6 @@ import { useFormulario } from '@/nucleo/componentes/formulario.ts';
 import { Columnas } from '@/nucleo/componentes/Pagina.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import type { Respuesta } from '../mostrador/cola.ts';
-import { useEfectivoJusto } from './efectivoJusto.ts';
 
 interface Datos {
   nombre: string;
@@ -46,14 +45,10 @@ export function AltaEnCaja({ escrito, articuloDeBalanza, cantidad = 1, alRespond
   const yaHay = useYaHay(nombre);
   const tipicos =
     useConsulta<ArticuloTipico[]>('/productos/tipicos', { q: nombre }, { conservar: true }).data ?? [];
-  const cobrarSiYaLoPidio = useEfectivoJusto();
   const datos = { ...f.datos, codigo, deBalanza: articuloDeBalanza !== undefined };
   const crear = useAccion((api) => api.post<FichaProducto>('/productos/desde-caja', datos), {
     enFormulario: true,
-    alTerminar(producto) {
-      alResponder(producto);
-      cobrarSiYaLoPidio();
-    },
+    alTerminar: alResponder,
   });
   const cual = articuloDeBalanza
     ? `${decir('El {producto}')} ${codigo} de la balanza`

@@ -11,6 +11,7 @@ import { useCelda } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
+import { campoConFoco } from '@/nucleo/teclado/lector.ts';
 import { usePalabra } from '@/nucleo/teclado/palabra.ts';
 import { Importes } from '@/ventas/Importes.tsx';
 import { cobroDe } from '@/ventas/mercadoPago/reglas.ts';
@@ -52,10 +53,12 @@ export function Cobro(props: Props) {
   const rechazado = cambio ? { cierre: {}, ...props.rechazado, rechazo: cambio } : props.rechazado;
   // The letters of a question are its choices, and those of an article that was forgotten are for the search.
   usePalabra((letras) => {
+    // So is how many, which stands in the amount by then.
+    const [veces = ''] = /^[\d.,]+\*/.exec(campoConFoco()?.value ?? '') ?? [];
     flushSync(props.alCerrar);
     document.querySelector<HTMLElement>('main [data-buscador]')?.focus();
     // The key that told it still follows.
-    document.execCommand('insertText', false, letras);
+    document.execCommand('insertText', false, veces + letras);
   });
   const devuelve = sumas.totalCentavos < 0 && sumas.sobraCentavos === 0;
   const Paso = sumas.faltaCentavos > 0 ? Pagar : devuelve ? Reintegrar : Confirmar;

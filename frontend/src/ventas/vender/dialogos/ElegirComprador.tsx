@@ -12,7 +12,6 @@ import { enOrden } from '../mostrador/cola.ts';
 import type { Cerrable } from '../mostrador/dialogo.ts';
 import { borrador } from '../mostrador/estado.ts';
 import { partesEn } from '../pasos.ts';
-import { useEfectivoJusto } from './efectivoJusto.ts';
 
 const releer = () => enOrden(ponerAlDia);
 /** Who was added for this sale by mistake. */
@@ -26,14 +25,12 @@ export function ElegirComprador({ alCerrar }: Cerrable) {
   const { id, cliente, nombre } = useCelda(borrador);
   const [escrito, setEscrito] = useState('');
   const [nuevo, setNuevo] = useState(false);
-  const cobrarSiYaLoPidio = useEfectivoJusto();
   // One who is still being added when their sale is charged isn't the next one's.
   const poner = (otro: Cliente | undefined) =>
     enOrden(() => (borrador.leer().id === id ? ponerCliente(otro) : undefined));
   const elegir = (elegido: Cliente | null) => {
     alCerrar();
     poner(elegido ?? undefined);
-    cobrarSiYaLoPidio();
   };
   if (nuevo) return <FormularioCliente nombre={escrito} alGuardar={elegir} alCerrar={alCerrar} />;
   return (

@@ -19,7 +19,6 @@ import {
 import { devolver, estaPaga, seVacio } from '../cuentas/lazos.ts';
 import { deArticulo } from '../cuentas/renglones.ts';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
-import { preguntarEnOrden } from './adelantadas.ts';
 import { ponerPrecios } from './alDia.ts';
 import { enOrden, leer, preguntar, siNoEsta } from './cola.ts';
 import { entrar } from './entradas.tsx';
@@ -31,7 +30,7 @@ import { leerSinTicket } from './tarifas.ts';
 /** What the till's keys do to the sale. Each waits for the scans before it, which decide the line it means. */
 
 export function cambiarActual(): void {
-  preguntarEnOrden(async () => {
+  enOrden(async () => {
     const renglon = renglonActual(borrador.leer());
     if (!renglon) return;
     const { trabado } = reglaDelRenglon(renglon);

@@ -10,7 +10,7 @@ import { avisar } from '@/nucleo/componentes/Avisos.tsx';
 import { imprimirComprobante } from '@/nucleo/impresion/Entregar.tsx';
 import { puesto } from '@/nucleo/puesto/estado.ts';
 import { contexto, puede, releerContexto } from '@/nucleo/sesion/sesion.ts';
-import { descartarAdelantadas } from '@/nucleo/teclado/adelantadas.ts';
+import { noTomar } from '@/nucleo/teclado/enLectura.ts';
 import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import { ticketDe } from '@/ventas/ticket.tsx';
 import { borradorNuevo, type Pago } from '../cuentas/borrador.ts';
@@ -20,7 +20,6 @@ import { cambioDe, rechazoDe } from '../cuentas/textos.ts';
 import { Autorizar, type Consentimiento } from '../dialogos/Autorizar.tsx';
 import { Cobro, type PropsCobro } from '../dialogos/Cobro.tsx';
 import { entregaDe, PASOS } from '../pasos.ts';
-import { preguntarEnOrden } from './adelantadas.ts';
 import { nombraAlgo, ponerAlDia, ponerCliente } from './alDia.ts';
 import { enOrden, hayTarea, pregunta, preguntar, tareas } from './cola.ts';
 import { borrador, cambiar, cobrada, multiplo } from './estado.ts';
@@ -44,7 +43,7 @@ export function cobrar({ justo = false } = {}): void {
     if (hayTarea('entrada')) return enOrden(aSuTurno, 'cobro');
     return cerrarVenta(false);
   };
-  (justo ? enOrden : preguntarEnOrden)(aSuTurno, 'cobro');
+  enOrden(aSuTurno, 'cobro');
 }
 
 /** After a reload in the middle of a charge. */
@@ -64,6 +63,7 @@ async function yaSeRegistro(): Promise<boolean> {
 
 async function cerrarVenta(justo: boolean): Promise<void> {
   if (borrador.leer().renglones.length === 0 || (await yaSeRegistro())) return;
+  const { numero } = pregunta.leer();
   const retoma = pagoEnCamino() !== undefined;
   const cambio = retoma ? undefined : await queCambio();
   let config = await leerConfig();
@@ -81,6 +81,9 @@ async function cerrarVenta(justo: boolean): Promise<void> {
   const enEfectivo = justo && !retoma && !rechazado && !borrador.leer().deNuevo && importeCentavos > 0;
   let cierre: Cierre | undefined = enEfectivo ? { pago: { medio: 'efectivo', importeCentavos } } : undefined;
 
+  // A scan that came before the question is something that was forgotten.
+  const nadiePregunto = !justo && !retoma && pregunta.leer().numero === numero;
+  if (nadiePregunto && !rechazado && hayTarea('entrada')) return;
   // What was on it may all have left meanwhile.
   while (borrador.leer().renglones.length > 0) {
     cierre ??= await preguntarCierre(config, rechazado);
@@ -147,7 +150,7 @@ async function queCambio(porPedir?: Pago): Promise<ErrorApi | undefined> {
   }
   const config = await leerConfig({ deNuevo: porPedir !== undefined });
   const cambio = noSeCobra ?? (antes && cambioDe(antes, sumasDe(borrador.leer(), config), config, recargo));
-  if (cambio) descartarAdelantadas();
+  if (cambio) noTomar();
   return cambio;
 }
 

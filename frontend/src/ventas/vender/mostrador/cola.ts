@@ -51,12 +51,17 @@ interface Pregunta {
   dialogo?: ReactNode;
   /** Takes it back, if it gives way to a scan. */
   ceder?(): void;
+  /** Who types ahead has its answer in mind. */
+  seSabe?: boolean;
 }
 
 export const pregunta = celda<Pregunta>({ numero: 0 });
 
 /** Holds the queue until the dialog is answered; undefined when it was closed. */
-export function preguntar<T>(dibujar: (respuesta: Respuesta<T>) => ReactNode, { cede = false } = {}) {
+export function preguntar<T>(
+  dibujar: (respuesta: Respuesta<T>) => ReactNode,
+  { cede = false, seSabe = false } = {},
+) {
   return new Promise<T | undefined>((listo) => {
     const numero = pregunta.leer().numero + 1;
     const alResponder = (respuesta?: T) => {
@@ -68,6 +73,7 @@ export function preguntar<T>(dibujar: (respuesta: Respuesta<T>) => ReactNode, { 
       numero,
       dialogo: dibujar({ alResponder, alCerrar }),
       ceder: cede ? alCerrar : undefined,
+      seSabe,
     });
   });
 }

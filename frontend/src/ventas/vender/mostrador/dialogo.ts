@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react';
 import { celda } from '@/nucleo/celda.ts';
-import { preguntarEnOrden } from './adelantadas.ts';
-import { hayTarea } from './cola.ts';
+import { enOrden, hayTarea } from './cola.ts';
 
 export interface Cerrable {
   alCerrar(): void;
@@ -13,7 +12,7 @@ export const dialogo = celda<ComponentType<Cerrable> | null>(null);
 /** `sirve` tells whether it has something to work on, once the sale that was being charged is gone. */
 export function abrir(Dialogo: ComponentType<Cerrable>, sirve = () => true): void {
   // Until then it would seem to be about that one.
-  if (hayTarea('cobro')) preguntarEnOrden(() => sirve() && dialogo.poner(Dialogo));
+  if (hayTarea('cobro')) enOrden(() => sirve() && dialogo.poner(Dialogo));
   else dialogo.poner(Dialogo);
 }
 

@@ -16,6 +16,7 @@ import { celdaGuardada } from '@/nucleo/celda.ts';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { Rechazo } from '@/nucleo/componentes/Estados.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
+import { hayAdelantadas, trasLasAdelantadas } from '@/nucleo/teclado/adelantadas.ts';
 import { agregar, type RenglonNuevo } from '../cuentas/borrador.ts';
 import { deArticulo, deEtiqueta } from '../cuentas/renglones.ts';
 import { precioDe } from '../cuentas/sumas.ts';
@@ -23,7 +24,6 @@ import { AltaEnCaja } from '../dialogos/AltaEnCaja.tsx';
 import { FormularioRenglon } from '../dialogos/FormularioRenglon.tsx';
 import { Parecidos } from '../dialogos/Parecidos.tsx';
 import { PASOS } from '../pasos.ts';
-import { entrarEnOrden } from './adelantadas.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, multiplo } from './estado.ts';
 import { devolverDe, leerParaCambio } from './papeles.tsx';
@@ -43,13 +43,16 @@ const pendientes = celdaGuardada<readonly Entrada[]>('entradas', [], Array.isArr
 
 export function entrar(entrada: Entrada): void {
   const leerlo = adelantar(entrada);
-  entrarEnOrden(() => {
+  const alTicket = () => {
     const conVeces = { ...entrada, veces: multiplo.leer() };
     multiplo.poner(undefined);
     pendientes.poner([...pendientes.leer(), conVeces]);
     encolar(conVeces, leerlo);
     pregunta.leer().ceder?.();
-  });
+  };
+  // What was typed before answers for what was scanned before that.
+  if (hayAdelantadas() && window.event?.isTrusted) trasLasAdelantadas(alTicket);
+  else alTicket();
 }
 
 /** After a reload: those that were still on their way. */
@@ -148,14 +151,18 @@ async function resolver(entrada: Entrada, leerlo: () => Promise<Hallado>): Promi
   }
   // A scale's label changes with every weight: only its article number names the product.
   const etiqueta = tiene('balanza') ? leerCodigoBalanza(codigo) : undefined;
-  const nuevo = await preguntar<FichaProducto>((r) => (
-    <AltaEnCaja
-      escrito={codigo}
-      articuloDeBalanza={etiqueta?.codigoArticulo}
-      cantidad={cuantosSon(entrada, 'kg')}
-      {...r}
-    />
-  ));
+  const nuevo = await preguntar<FichaProducto>(
+    (r) => (
+      <AltaEnCaja
+        escrito={codigo}
+        articuloDeBalanza={etiqueta?.codigoArticulo}
+        cantidad={cuantosSon(entrada, 'kg')}
+        {...r}
+      />
+    ),
+    // The price follows the name.
+    { seSabe: entrada.buscar },
+  );
   if (nuevo) await vender(await insistir(() => leerElegido(nuevo.id, codigo)), entrada);
 }
 
@@ -203,8 +210,9 @@ async function agregarCompleto(
   const renglon =
     esCantidadDe(leido.unidad, cantidad) && precioDe(leido) > 0
       ? leido
-      : await preguntar<RenglonNuevo>((r) => (
-          <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} {...seSabe} {...r} />
-        ));
+      : await preguntar<RenglonNuevo>(
+          (r) => <FormularioRenglon nuevo renglon={{ ...leido, cantidad }} {...seSabe} {...r} />,
+          { seSabe: true },
+        );
   if (renglon) cambiar((b) => agregar(b, renglon));
 }
