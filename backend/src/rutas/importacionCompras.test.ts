@@ -107,7 +107,11 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   expect(como(await analizar([['Detalle', 'Cant', 'Precio c/IVA'], fila]))).toEqual([false, 10_000]);
   const suLista = { ...(await planilla([['Detalle', 'Stock', 'Precio'], fila])), proveedorId };
   expect((await dueno.post('/listas/analizar', suLista)).cuerpo.sumarIva).toBe(false);
-  expect(como(await analizar([titulos, fila], await proveedor(dueno, 'Norte')))).toEqual([false, 10_000]);
+  const norte = await proveedor(dueno, 'Norte');
+  expect(como(await analizar([titulos, fila], norte))).toEqual([false, 10_000]);
+  // Until an invoice of these titles says otherwise, it is as their list.
+  guardarFormato(db, norte, titulos, { 0: 'descripcion', 1: 'cantidad', 3: 'costo' }, true, { lista: true });
+  expect(como(await analizar([titulos, fila], norte))).toEqual([true, 9680]);
 
   // Their list beside their invoice: each keeps its own.
   const deLista = ['Artículo', 'Unidades', 'Costo'];

@@ -6,13 +6,8 @@ export const m090: Migracion = {
     'De cada proveedor se recuerda si hay que sumar el IVA a su lista y si hay que sumarlo a su factura',
   aplicar(db, { agregarColumna }) {
     agregarColumna('proveedor_formatos', 'lista', 'INTEGER NOT NULL DEFAULT 0');
-    // No purchase can do without its quantities, and a list is remembered at the moment that it is kept.
-    db.exec(`
-      UPDATE proveedor_formatos SET lista = 1
-      WHERE mapeo NOT LIKE '%"cantidad"%' OR EXISTS (
-        SELECT 1 FROM proveedor_listas l
-        WHERE l.proveedor_id = proveedor_formatos.proveedor_id AND l.origen = 'planilla'
-          AND ABS(julianday(l.fecha) - julianday(actualizado)) < 5.0 / 86400)`);
+    // No purchase can do without its quantities.
+    db.exec(`UPDATE proveedor_formatos SET lista = 1 WHERE mapeo NOT LIKE '%"cantidad"%'`);
     // Nobody had a say in what was left unused.
     db.exec(`
       UPDATE proveedor_formatos SET mapeo = (

@@ -229,17 +229,15 @@ function leerFormato(titulos: readonly string[], datos: Campos): Formato {
   };
 }
 
-/** A list's columns serve for an invoice of the same titles, and the other way round, until each has its own. */
+/** What is known of a list serves for an invoice of the same titles, and the other way round, until each has its own. */
 function formatoGuardado(db: Base, analisis: Analisis) {
   const { proveedorId, titulos, filas, filaEncabezado } = analisis;
   const guardados = buscarFormatos(db, proveedorId, titulos);
-  const propio = guardados.find((f) => f.lista === Number(analisis.lista));
-  const guardado = propio ?? guardados[0];
+  const guardado = guardados.find((f) => f.lista === Number(analisis.lista)) ?? guardados[0];
   if (!guardado) return undefined;
-  const sumarIva = propio ? propio.sumar_iva === 1 : seSumabaElIva(db, analisis);
   const [suyo, nombres] = [campos(leerJson(guardado.mapeo)), nombrarColumnas(leerJson(guardado.titulos))];
   const mapeo = nombrarColumnas(titulos).map((nombre) => suyo[nombres.indexOf(nombre)]);
-  const formato = leerFormato(titulos, { mapeo: { ...mapeo }, sumarIva });
+  const formato = leerFormato(titulos, { mapeo: { ...mapeo }, sumarIva: guardado.sumar_iva === 1 });
   // What was remembered may be what the cells disprove: the rows' own numbers as the supplier's codes.
   const primeras = filas.slice(filaEncabezado + 1, filaEncabezado + 200);
   for (const [campo, i] of columnasDe(formato.mapeo))
