@@ -130,6 +130,18 @@ test("a saved format serves its own supplier's same titles, and is left aside wh
   expect(await nombres({})).toEqual(['Yerba 1 kg', 'Yerba 500 g']);
   expect(await nombres({ 1: null })).toEqual(['Yerba', 'Yerba']);
 
+  // What goes on with the names of their list does so in an invoice that has no two of one name, in any order.
+  const conMarca = ['Producto', 'Marca', 'Contenido', 'Precio'];
+  const suLugar = { 0: 'descripcion', 1: 'medida', 2: 'medida', 3: 'costo' };
+  guardarFormato(db, proveedorId, conMarca, suLugar, false, { lista: true });
+  const [aceite] = (
+    await analizar([
+      ['Contenido', 'Marca', 'Detalle', 'Cant', 'P. Unit'],
+      ['900 ml', 'Natura', 'Aceite', 2, 100],
+    ])
+  ).renglones;
+  expect(aceite?.descripcion).toBe('Aceite Natura 900 ml');
+
   // The rows' own numbers were once remembered as codes.
   const conItem = ['Item', ...titulos];
   const conCodigos = { 0: 'codigoProveedor', 1: 'descripcion', 2: 'cantidad', 3: 'costo' };

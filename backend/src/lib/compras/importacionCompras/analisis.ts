@@ -106,13 +106,14 @@ export function* analizarFilasCompra(
   // Lists and purchases share the saved format, and a list's has no quantities.
   const guardado = formatoGuardado(db, analisis);
   if (guardado) {
-    for (const indice of yield* columnasDelNombre(analisis, guardado.mapeo))
+    for (const indice of yield* siguenAlNombre(db, analisis, guardado.mapeo))
       guardado.mapeo[indice] = 'medida';
     yield* sumarDescuentos(analisis, guardado.mapeo);
   }
   const recordado = guardado && (yield* siSeLee(resultado(db, analisis, guardado)));
   if (recordado) return { ...recordado, formatoRecordado: true };
   const mapeo = yield* repartirColumnas(analisis, SINONIMOS, esCifra);
+  for (const indice of seguianAlNombre(db, analisis, mapeo)) mapeo[indice] = 'medida';
   yield* sumarDescuentos(analisis, mapeo);
   const detectado = { mapeo, sumarIva: seSumabaElIva(db, analisis) };
   return (yield* siSeLee(resultado(db, analisis, detectado))) ?? (yield* sinRenglones(analisis, detectado));
@@ -140,7 +141,7 @@ export function* renglonesDeAnalisis(db: Base, datos: Campos) {
   const { proveedorId, archivo, titulos } = analisis;
   const formato = leerFormato(titulos, datos);
   const { renglones, omitidas } = yield* leerYUnir(db, analisis, formato, { sugerir: false });
-  const mapeo = yield* loQueSeDijo(analisis, formato.mapeo);
+  const mapeo = yield* loQueSeDijo(db, analisis, formato.mapeo);
   return { proveedorId, archivo, titulos, mapeo, renglones, omitidas };
 }
 
@@ -153,7 +154,7 @@ export function recordarImportacion(db: Base, proveedorId: number, importacion: 
   const analisis = ANALISIS.buscar(id);
   if (analisis?.proveedorId === proveedorId) {
     const { titulos } = analisis;
-    const dicho = deCorrido(loQueSeDijo(analisis, leerFormato(titulos, { mapeo }).mapeo));
+    const dicho = deCorrido(loQueSeDijo(db, analisis, leerFormato(titulos, { mapeo }).mapeo));
     guardarFormato(db, proveedorId, titulos, dicho, sumarIva);
   }
   guardarEquivalencias(db, proveedorId, leerEquivalencias(equivalencias));
@@ -164,13 +165,42 @@ export function recordarImportacion(db: Base, proveedorId: number, importacion: 
  * tells apart articles of one name.
  */
 function* loQueSeDijo(
+  db: Base,
   analisis: Analisis,
   mapeo: Mapeo<CampoCompraImportada>,
 ): Trabajo<Mapeo<CampoCompraImportada>> {
   const dicho: Mapeo<CampoCompraImportada> = {};
   for (const [campo, indice] of columnasDe(mapeo)) dicho[indice] = campo;
-  for (const indice of yield* columnasDelNombre(analisis, dicho)) dicho[indice] = null;
+  for (const indice of yield* siguenAlNombre(db, analisis, dicho)) dicho[indice] = null;
   return dicho;
+}
+
+/** The columns that nobody has said anything of here, and that go on with the name. */
+function* siguenAlNombre(
+  db: Base,
+  analisis: Analisis,
+  mapeo: Mapeo<CampoCompraImportada>,
+): Trabajo<number[]> {
+  const seguian = seguianAlNombre(db, analisis, mapeo);
+  const conEllas = { ...mapeo, ...Object.fromEntries(seguian.map((indice) => [indice, 'medida'])) };
+  return [...seguian, ...(yield* columnasDelNombre(analisis, conEllas))];
+}
+
+/** Those that do so in another file of this supplier: an invoice may have no two of one name. */
+function seguianAlNombre(
+  db: Base,
+  { proveedorId, titulos }: Analisis,
+  mapeo: Mapeo<CampoCompraImportada>,
+): number[] {
+  const suyas = new Set(
+    leerFormatos(db, proveedorId).flatMap((guardado) => {
+      const campoDe = campos(leerJson(guardado.mapeo));
+      return nombrarColumnas(leerJson(guardado.titulos)).filter((_, i) => campoDe[i] === 'medida');
+    }),
+  );
+  return nombrarColumnas(titulos).flatMap((nombre, i) =>
+    mapeo[i] === undefined && suyas.has(nombre) ? i : [],
+  );
 }
 
 /** `lista`: of a price list, and not of what is bought. */
@@ -248,11 +278,16 @@ function formatoGuardado(db: Base, analisis: Analisis) {
 /** A supplier's list and their invoice have each their own titles, in whatever order they come this time. */
 function buscarFormatos(db: Base, proveedorId: number, titulos: readonly string[]) {
   const firma = (cuales: unknown) => nombrarColumnas(cuales).toSorted().join('|');
-  return filas<{ id: number; lista: 0 | 1; titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
+  return leerFormatos(db, proveedorId).filter(
+    (guardado) => firma(leerJson(guardado.titulos)) === firma(titulos),
+  );
+}
+
+const leerFormatos = (db: Base, proveedorId: number) =>
+  filas<{ id: number; lista: 0 | 1; titulos: string; mapeo: string; sumar_iva: 0 | 1 }>(
     db,
     sql`SELECT id, lista, titulos, mapeo, sumar_iva FROM proveedor_formatos WHERE proveedor_id = ${proveedorId}`,
-  ).filter((guardado) => firma(leerJson(guardado.titulos)) === firma(titulos));
-}
+  );
 
 /** Each by its title, and by which of its namesakes it is: "precio 1", "precio 2". */
 function nombrarColumnas(titulos: unknown): string[] {

@@ -100,7 +100,8 @@ export function* leerRenglones(
       cifra,
       porKilo: cifras.porKilo.size > 0,
       descuentos: deDescuento.map(en),
-      medidas: delNombre.map(en),
+      // "Playadito 500 g", also where the columns come the other way round this time.
+      medidas: delNombre.map(en).toSorted((una, otra) => diceCuanto(una) - diceCuanto(otra)),
     };
   }
 
@@ -123,6 +124,8 @@ export function* leerRenglones(
     if (leido.soloNombre && veces.get(claveDescripcion(leido.soloNombre)) !== 1) delete leido.soloNombre;
   return { ...leidos, dudas: cifras.dudas, restarDescuento: resta };
 }
+
+const diceCuanto = (celda: Celda) => Number(/^\d/.test(textoDeCelda(celda, 40)));
 
 interface EnFila {
   fila: number;

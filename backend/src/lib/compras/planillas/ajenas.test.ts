@@ -540,6 +540,16 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'descripcion=Artículo medida=Marca medida=Contenido costo=Precio',
   ],
   [
+    'one article that stands twice among many',
+    'lista',
+    [
+      ['Artículo', 'Línea', 'Precio'],
+      ...Array.from({ length: 25 }, (_, i): Fila => [`Caño ${i}`, 'Obra', 900]),
+      ['Caño 3', 'Ofertas', 900],
+    ],
+    'descripcion=Artículo costo=Precio',
+  ],
+  [
     'a name in several sizes',
     'productos',
     [

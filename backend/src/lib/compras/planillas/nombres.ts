@@ -55,8 +55,9 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
     const loDice = (dicho: string) => (DICE_CUANTO.test(titulo) ? dicho !== '' : SON_PALABRAS.test(dicho));
     const dichos = deProveedor ? valoresDe(primeras, indice) : [];
     const medidas = dichos.filter((dicho) => ES_MEDIDA.test(dicho.toLowerCase()));
-    // By chance, any column differs between some namesakes.
-    let faltan = 2 * medidas.length > dichos.length ? 0 : Math.max(1, repetidos.length / 5);
+    // By chance, any column differs between some namesakes, and a list has an article twice.
+    let faltan =
+      2 * medidas.length > dichos.length ? 0 : Math.max(1, repetidos.length / 5, porNombre.size / 20);
     for (const tocayos of repetidos) {
       if (faltan <= 0) break;
       yield;
