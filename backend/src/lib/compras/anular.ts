@@ -64,7 +64,7 @@ export const deshacerRecepcion: Deshacedor = (db, cambio, quien) => {
   if (antes.eraPedido === true) reabrirPedido(db, compra.id);
 
   quitarProveedor(db, antes.proveedorDado);
-  const cambiados = devolverPrecios(db, antes.precios, campos(cambio.despues).precios);
+  const cambiados = devolverPrecios(db, antes.precios, campos(cambio.despues).precios).length;
   if (cambiados === 0) return undefined;
   return cambiados === 1
     ? '1 precio no se tocó porque se cambió después'

@@ -220,7 +220,7 @@ test('what a service costs by size of vehicle rises with it, and goes back where
 
   aumentoMasivo(db, { porcentaje: 10 }, AUTOR, true);
   guardarEsteticaProducto(db, lavado, { preciosTamano: { grande: 2_000_000 } }, AUTOR);
-  expect(deshacerAumento(db)).toMatch(/ \(2 no se tocaron porque se cambiaron después\)$/);
+  expect(deshacerAumento(db)).toMatch(/ \(1 no se tocaron porque se cambiaron después\)$/);
   expect([...precios().values()]).toEqual([{ grande: 2_000_000 }, { grande: 9_000_000 }]);
 });
 

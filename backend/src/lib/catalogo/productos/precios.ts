@@ -131,30 +131,33 @@ function costoDelNuevo(
 export function deshacerPrecios(db: Base, { antes, despues }: CambioDeshecho): string | undefined {
   const { precios } = campos(antes);
   const porTamano = listaDe(campos(despues).porTamano);
-  const ajenos = devolverPrecios(db, precios, campos(despues).precios) + devolverPorTamano(db, porTamano);
-  if (ajenos === 0) return undefined;
-  if (ajenos === Object.keys(campos(precios)).length + porTamano.length)
+  const ajenos = [
+    ...devolverPrecios(db, precios, campos(despues).precios),
+    ...devolverPorTamano(db, porTamano),
+  ];
+  if (ajenos.length === 0) return undefined;
+  if (ajenos.length === Object.keys(campos(precios)).length + porTamano.length)
     throw cambiadoDespues('El precio de esos {productos}');
-  return `${ajenos} no se tocaron porque se cambiaron después`;
+  return `${new Set(ajenos).size} no se tocaron porque se cambiaron después`;
 }
 
-/** What services cost by size of vehicle. Gives how many were changed since. */
-function devolverPorTamano(db: Base, cambios: readonly Campos[]): number {
-  return cambios.filter(({ id, tamano, antes, despues }) => {
+/** What services cost by size of vehicle. Gives whose were changed since, one for each price. */
+function devolverPorTamano(db: Base, cambios: readonly Campos[]): number[] {
+  return cambios.flatMap(({ id, tamano, antes, despues }) => {
     const { cambios: devueltos } = ejecutar(
       db,
       sql`UPDATE precios_tamano SET precio_centavos = ${numeroDe(antes)}
           WHERE producto_id = ${idDe(id)} AND tamano = ${texto(tamano)} AND precio_centavos = ${numeroDe(despues)}`,
     );
-    return devueltos === 0;
-  }).length;
+    return devueltos === 0 ? idDe(id) : [];
+  });
 }
 
 /**
- * Takes a change of costs and prices back, and gives how many products it left alone for having been repriced since. One
+ * Takes a change of costs and prices back, and gives the products that it left alone for having been repriced since. One
  * that only got another cost since keeps that, and goes back to its price.
  */
-export function devolverPrecios(db: Base, antes: unknown, despues: unknown): number {
+export function devolverPrecios(db: Base, antes: unknown, despues: unknown): number[] {
   const { vuelven, ajenos } = porDevolver(db, antes, despues);
   escribirPrecios(db, vuelven);
   return ajenos;
@@ -164,11 +167,11 @@ export function porDevolver(
   db: Base,
   antes: unknown,
   despues: unknown,
-): { vuelven: Map<number, PrecioEscrito>; ajenos: number } {
+): { vuelven: Map<number, PrecioEscrito>; ajenos: number[] } {
   const dejados = campos(despues);
   const actuales = leerPrecios(db, idsDe(Object.keys(campos(antes))));
   const vuelven = new Map<number, PrecioEscrito>();
-  let ajenos = 0;
+  const ajenos: number[] = [];
   for (const [clave, anterior] of Object.entries(campos(antes))) {
     const id = Number(clave);
     const [costo, precio, desde, costoDelPrecio] = leerGuardado(anterior);
@@ -176,7 +179,7 @@ export function porDevolver(
     const [costoActual, precioActual] = actuales.get(id) ?? [];
     const otroCosto = costoActual !== costoDejado;
     const esAjeno = precioActual !== precioDejado || (otroCosto && precio === precioDejado);
-    if (esAjeno) ajenos++;
+    if (esAjeno) ajenos.push(id);
     // What it costs by now stays, whatever becomes of what it is made of.
     vuelven.set(id, {
       costo: esAjeno || otroCosto ? costoActual : costo,

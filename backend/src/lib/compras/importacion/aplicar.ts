@@ -148,7 +148,7 @@ export const deshacerImportacion: Deshacedor = (db, { antes, despues, entidadId,
       devolverColumnas(db, id, { ...anterior, actualizado }, [...COLUMNAS_IMPORTADAS, 'actualizado']);
     if (SE_BUSCAN.some(cambio)) indexarProducto(db, id);
   }
-  cambiados += devolverPrecios(db, precios, preciosGuardados(despues));
+  cambiados += devolverPrecios(db, precios, preciosGuardados(despues)).length;
   // What was created and used since stays, whatever is undone first.
   const soloCambio = idsDe(creados).length + listaDe(stock).length === 0;
   if (soloCambio && cambiados > 0 && cambiados === Object.keys(campos(actualizados)).length)
