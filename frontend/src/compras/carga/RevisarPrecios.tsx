@@ -21,14 +21,20 @@ interface PrecioNuevo extends PrecioARevisar {
 
 export type PreciosNuevos = readonly PrecioNuevo[];
 
-/** A price follows a cost that rose. Lowering one is the shopkeeper's call. */
+/**
+ * A price follows a cost that rose. Lowering one is the shopkeeper's call, and nobody expects what got dearer to sell for
+ * less, also where a raise came ahead of it.
+ */
 export const proponer = (aRevisar: readonly PrecioARevisar[]): PreciosNuevos =>
-  aRevisar.map((p) => ({
-    ...p,
-    cambia:
-      p.costoNuevoCentavos > p.costoAnteriorCentavos && p.precioSugeridoCentavos > p.precioActualCentavos,
-    precioCentavos: p.precioSugeridoCentavos || null,
-  }));
+  aRevisar.map((p) => {
+    const { precioActualCentavos: actual, precioSugeridoCentavos: sugerido } = p;
+    const subeElCosto = p.costoNuevoCentavos > p.costoAnteriorCentavos;
+    return {
+      ...p,
+      cambia: subeElCosto && sugerido > actual,
+      precioCentavos: (subeElCosto ? Math.max(sugerido, actual) : sugerido) || null,
+    };
+  });
 
 export const aceptados = (precios: PreciosNuevos) =>
   precios.filter((p) => p.cambia).map(({ productoId, precioCentavos }) => ({ productoId, precioCentavos }));

@@ -18,11 +18,13 @@ export interface Eleccion {
 
 export function proponer(cambio: CambioDeCosto, precios: ConLosPrecios): Eleccion {
   const { precioActualCentavos: actual, precioSugeridoCentavos: sugerido } = cambio;
-  // Nobody expects something that got cheaper to sell for more, also where its profit is short of what was decided.
-  const sube =
-    sugerido > actual &&
-    (cambio.precioListaCentavos !== null || cambio.costoNuevoCentavos > cambio.costoActualCentavos);
-  const sigue = { subir: sube, seguir: sube || sugerido < actual, dejar: false }[precios];
+  const { costoActualCentavos: costaba, costoNuevoCentavos: cuesta } = cambio;
+  const loDiceLaLista = cambio.precioListaCentavos !== null;
+  // Nobody expects something that got cheaper to sell for more, also where its profit is short of what was decided, nor
+  // something that got dearer for less, also where a raise came ahead of it.
+  const sube = sugerido > actual && (loDiceLaLista || cuesta > costaba);
+  const baja = sugerido < actual && (loDiceLaLista || cuesta < costaba);
+  const sigue = { subir: sube, seguir: sube || baja, dejar: false }[precios];
   const precioCentavos = sigue ? sugerido : actual;
   return { marcado: cambio.esSuProveedor && !cambio.dudoso, costo: true, precioCentavos };
 }
