@@ -10,6 +10,7 @@ import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
 import { asignarEnvase, guardarEnvase } from '../distribucion/envases.ts';
 import { cerrarCarga, guardarHoja } from '../distribucion/reparto/hojas.ts';
 import { rendirParada } from '../distribucion/reparto/rendicion.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
 import { conPuesto } from '../nucleo/peticion.ts';
 import { crearPresupuesto } from '../ventas/presupuestos.ts';
 import { guardarPromocion } from '../ventas/promociones.ts';
@@ -198,6 +199,18 @@ test('a workshop: its services whatever their case, what labour earns, and the v
     volvieron: 1,
     vehiculos: 1,
   });
+});
+
+test.each([
+  ['bicicleteria', ['Armado · Rodado 29', 'Armado · Rodado 26']],
+  ['kiosco', []],
+])('what keeps no stock and has no cost is all profit only where jobs are sold: %s', async (rubro, dejan) => {
+  const db = baseConDueno();
+  const variantes = [{ talle: 'Rodado 26' }, { talle: 'Rodado 29' }];
+  const armado = producto(db, 'Armado', { precioCentavos: 700, controlaStock: false, variantes });
+  for (const [i, { id }] of armado.variantes.entries()) vender(db, llevar(id, 1 + i));
+  guardarAjuste(db, 'rubro', rubro);
+  expect((await todos(db)).generales.masGanancia.map((g) => g.nombre)).toEqual(dejan);
 });
 
 test('a dealership’s dollars are never added to its pesos, and grooming is told by its category', async () => {

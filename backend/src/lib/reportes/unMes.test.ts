@@ -15,6 +15,7 @@ import { resumenCaja } from '../caja/resumenCaja.ts';
 import { obtenerOCrearCategoria } from '../catalogo/catalogos.ts';
 import { registrarPagoCliente } from '../clientes/cuenta.ts';
 import { crearGasto } from '../compras/gastos/guardar.ts';
+import { guardarAjuste } from '../nucleo/ajustes.ts';
 import type { Campos } from '../nucleo/entrada.ts';
 import { crearUsuario } from '../nucleo/usuarios.ts';
 import { anularVenta } from '../ventas/anular.ts';
@@ -166,6 +167,7 @@ test.each([1, 0])(
   'what was sold before its cost was known is no profit, with its stock kept: %i',
   async (stock) => {
     const { db } = await marzo();
+    guardarAjuste(db, 'rubro', 'lavadero');
     ejecutar(db, sql`UPDATE productos SET controla_stock = ${stock} WHERE nombre = 'Queso'`);
     ejecutar(
       db,

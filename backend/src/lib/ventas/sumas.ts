@@ -1,8 +1,10 @@
-import type { Unidad } from '#shared/productos.ts';
+import { CON_SERVICIOS } from '#shared/funciones/grupos.ts';
+import { etiquetaVariante, type Unidad } from '#shared/productos.ts';
 import { entero } from '#shared/ventas.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, filas, type Sql, sql, type Valor } from '../../db/sql.ts';
 import { ES_MERCADERIA } from '../catalogo/variantes.ts';
+import { funcionesActivas } from '../nucleo/funciones.ts';
 import { enTandas, leerPorTandas, type Periodo, tramosDeVentas } from '../nucleo/respiro.ts';
 
 /**
@@ -101,10 +103,24 @@ export interface ArticuloVendido {
   costo: number;
 }
 
-/** Of the line `i`: the product `p`, if it is a job. */
-const SU_TRABAJO = sql`FROM productos p WHERE p.id = i.producto_id AND NOT ${ES_MERCADERIA}`;
+/** Of the line `i`: the product `p`, if it is a job. Where none are sold, what keeps no stock is goods too. */
+function suTrabajo(db: Base): Sql {
+  const funciones = funcionesActivas(db);
+  const seVenden = CON_SERVICIOS.some((funcion) => funciones.has(funcion)) ? 1 : 0;
+  return sql`FROM productos p WHERE ${seVenden} AND p.id = i.producto_id AND NOT ${ES_MERCADERIA}`;
+}
 
 type SumaDeArticulo = Omit<ArticuloVendido, 'nombre' | 'unidad'> & { renglon: number };
+
+interface RenglonVendido {
+  id: number;
+  nombre: string;
+  unidad: Unidad;
+  /** The job, as the catalogue calls it. */
+  hecho: string | null;
+  talle: string | null;
+  color: string | null;
+}
 
 /** In the order of their variants. Whoever wants a few of them says which with `elegir`, and no others get a name. */
 export async function articulosVendidos(
@@ -112,13 +128,14 @@ export async function articulosVendidos(
   periodo: Periodo,
   elegir = (sumas: SumaDeArticulo[]) => sumas,
 ): Promise<ArticuloVendido[]> {
+  const trabajo = suTrabajo(db);
   const sumas = await sumarPorTramos<SumaDeArticulo>(
     db,
     periodo,
     (tramo) => sql`SELECT i.variante_id AS varianteId, MIN(i.id) AS renglon, TOTAL(i.cantidad) AS cantidad,
                           TOTAL(i.total_centavos) AS totalCentavos,
                           TOTAL(i.total_centavos) FILTER (
-                            WHERE i.costo_unitario_centavos > 0 OR EXISTS (SELECT 1 ${SU_TRABAJO} AND p.costo_centavos = 0)
+                            WHERE i.costo_unitario_centavos > 0 OR EXISTS (SELECT 1 ${trabajo} AND p.costo_centavos = 0)
                           ) AS conCostoCentavos,
                           TOTAL(i.costo_unitario_centavos * i.cantidad) AS costo
                    FROM ${RENGLONES} WHERE ${contadas(tramo)} AND i.cantidad > 0 GROUP BY i.variante_id`,
@@ -128,14 +145,19 @@ export async function articulosVendidos(
   const porRenglon = new Map(elegir(sumas).map((suma) => [suma.renglon, suma]));
   const articulos: ArticuloVendido[] = [];
   for await (const tanda of enTandas([...porRenglon.keys()], 1000)) {
-    for (const { id, nombre, unidad } of filas<{ id: number; nombre: string; unidad: Unidad }>(
+    for (const { id, nombre, unidad, hecho, talle, color } of filas<RenglonVendido>(
       db,
-      sql`SELECT i.id, COALESCE((SELECT p.nombre ${SU_TRABAJO}), i.nombre) AS nombre, i.unidad FROM venta_items i WHERE i.id IN ${conjunto(tanda)}`,
+      sql`SELECT i.id, i.nombre, i.unidad, (SELECT p.nombre ${trabajo}) AS hecho, v.talle, v.color
+          FROM venta_items i JOIN variantes v ON v.id = i.variante_id WHERE i.id IN ${conjunto(tanda)}`,
     )) {
       const suma = porRenglon.get(id);
       if (!suma) continue;
       const { renglon: _, ...sumado } = suma;
-      articulos.push({ nombre, unidad, ...sumado });
+      articulos.push({
+        nombre: hecho === null ? nombre : etiquetaVariante(hecho, talle, color),
+        unidad,
+        ...sumado,
+      });
     }
   }
   return articulos.sort((a, b) => a.varianteId - b.varianteId);
