@@ -61,9 +61,9 @@ export function olvidarDelLector(): boolean {
   return retuvo;
 }
 
-/** Sending a form, printing its ticket or passing it on. Other keys with Ctrl or Alt are the browser's, or the field's. */
+/** Sending a form, printing its ticket, any letter with Alt. Other keys with Ctrl or Alt are the browser's, or lead away. */
 const esDeLaPagina = ({ key, ctrlKey, altKey }: KeyboardEvent) =>
-  (ctrlKey && /^(Enter|[pg])$/i.test(key)) || (altKey && /^w$/i.test(key));
+  (ctrlKey && /^(Enter|[pg])$/i.test(key)) || (altKey && /^[a-z]$/i.test(key));
 
 export function retener(evento: KeyboardEvent): void {
   const { key, repeat, ctrlKey, altKey, metaKey, isTrusted } = evento;
