@@ -585,12 +585,12 @@ test.each<[string, 'productos' | 'lista' | 'compra' | 'clientes' | 'proveedores'
     'how each is sold',
     'productos',
     [
-      ['Detalle', 'Uni', 'Precio', 'Stock'],
-      ['Cable', 'MT', 100, 50.5],
-      ['Clavo', 'KG', 200, 3],
-      ['Juego de llaves', 'JGO', 300, 1],
+      ['Detalle', 'Uni', 'Precio', 'Stock Mín.', 'Stock Act.'],
+      ['Cable', 'MT', 100, 40, 50.5],
+      ['Clavo', 'KG', 200, 2, 3],
+      ['Juego de llaves', 'JGO', 300, 0, 1],
     ],
-    'nombre=Detalle unidad=Uni precio=Precio stock=Stock',
+    'nombre=Detalle unidad=Uni precio=Precio minimo=Stock Mín. stock=Stock Act.',
   ],
   [
     'how each is sold, and not how many there are',
