@@ -138,13 +138,13 @@ test("an old program's list comes in with its units, its stock and the VAT that 
   await proveedor(dueno, 'Sur');
   const { pagina, pulsar, teclear, barreras } = await puestoDe(comercio, dueno, '/productos/importar');
   await subir(pagina, [
-    ['CODIGO', 'DESCRIPCION', 'U.Med', 'COSTO', 'P.VENTA', 'STOCK', 'Stock Min'],
+    ['CODIGO', 'DESCRIPCION', 'U.Med', 'COSTO', 'P.VENTA', 'STOCK', 'Stock Rep.'],
     [1001, 'CABLE UNIPOLAR', 'MT', 613.33, 980, 200.5, 50],
     [1002, 'MARTILLO', 'UN', 8200, 13_500, 6, 2],
   ]);
   // To say what one column is says what the other is.
   await pagina.getByText('¿De qué columna sale "Stock"?').waitFor();
-  await pagina.getByRole('combobox', { name: 'Stock Min' }).selectOption('Stock mínimo');
+  await pagina.getByRole('combobox', { name: 'Stock Rep.' }).selectOption('Stock mínimo');
   await dice(fila(pagina, /CABLE/)).toContain('stock 200,5');
   await pagina.getByLabel('Sumar 21 % de IVA').check();
   await dice(fila(pagina, /CABLE/)).toContain('Precio $ 980,00 · costo $ 742,13');
@@ -193,6 +193,22 @@ test("a car wash's price list comes in as jobs, but for what is goods among them
   await pagina.getByText('Listo, ya se importó').waitFor();
   const ofrecidos = (await dueno.get('/lavadero/servicios')).cuerpo;
   expect(ofrecidos.map((s: { nombre: string }) => s.nombre)).toEqual(['Lavado completo']);
+});
+
+test("a workshop's parts come in as goods by Enter, once no column has their stock", async () => {
+  const comercio = await comercioConPantallas('taller');
+  const { pagina, pulsar } = await puestoDe(comercio, comercio.dueno, '/productos/importar');
+  await subir(pagina, [
+    ['Código', 'Detalle', 'Precio', 'Stock Act.', 'Stock Rep.'],
+    ['F201', 'Filtro de aceite', 8000, 5, 2],
+  ]);
+  await pagina.getByText('¿De qué columna sale "Stock"?').waitFor();
+  expect(await pagina.getByText('¿Qué son los nuevos?').count()).toBe(0);
+  await pagina.getByLabel('De ninguna').check();
+  await pagina.getByText('¿Qué son los nuevos?').waitFor();
+  await pulsar('F9', 'Enter', 'F9');
+  await pagina.getByText('Listo, ya se importó').waitFor();
+  expect((await comercio.dueno.get('/productos')).cuerpo.productos).toMatchObject([{ controlaStock: true }]);
 });
 
 test("a supplier's workbook becomes a purchase, and its next one is recognised by itself", async () => {

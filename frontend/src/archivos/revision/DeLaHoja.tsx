@@ -1,9 +1,11 @@
-import { Group, NativeSelect, Text } from '@mantine/core';
+import { Box, Group, NativeSelect, Text } from '@mantine/core';
+import type { KeyboardEvent } from 'react';
 import type { Encabezado } from '#servidor/lib/compras/planillas/columnas.ts';
 import type { DeLaHoja as Dicho } from '#servidor/lib/compras/planillas/revision.ts';
 import { Tecla } from '@/nucleo/componentes/Boton.tsx';
 import { Eleccion, type PropsEleccion } from '@/nucleo/componentes/Eleccion.tsx';
 import { enumerarAlgunas } from '@/nucleo/formato.ts';
+import { useSesion } from '@/nucleo/sesion/sesion.ts';
 import { useAtajos } from '@/nucleo/teclado/atajos.ts';
 import { loQuePregunta } from '@/nucleo/teclado/seguir.ts';
 import { asignar, ElegirColumnas, type Mapeo } from './ElegirColumnas.tsx';
@@ -88,6 +90,9 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
   const { hojas, dudas, disputas, quizasTotales, quizasTitulos = [], noSeUsan = [] } = leido;
   const { mapeo, decimales, conTotales, sinTitulos = false, servicios = SIN_DECIR } = opciones;
   const dichos = [hojas, dudas, disputas, quizasTotales, quizasTitulos, noSeUsan];
+  // Its column will tell what keeps stock.
+  const faltaElStock = disputas.some((una) => una.campo === 'stock' && estaSinDecir(una, mapeo));
+  const { tiene } = useSesion();
   const deTitulos = disputas.length + dudas.length + Math.min(quizasTotales.length, 1);
   return (
     <>
@@ -166,17 +171,16 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
               alCambiar={(elegido) => alCambiar({ sinTitulos: elegido })}
             />
           )}
-          {leido.quizasServicios && (
-            <Pregunta
-              tecla={TECLAS[deTitulos + Math.min(quizasTitulos.length, 1)]}
-              titulo="¿Qué son los nuevos?"
-              opciones={[
-                { valor: true, titulo: 'Servicios', detalle: 'No llevan stock' },
-                { valor: false, titulo: 'Mercadería', detalle: 'Lleva stock' },
-              ]}
-              valor={servicios}
-              alCambiar={(elegido) => alCambiar({ servicios: elegido === true })}
-            />
+          {leido.quizasServicios && !faltaElStock && (
+            <Box onKeyDown={elegirConEnter}>
+              <Pregunta
+                tecla={TECLAS[deTitulos + Math.min(quizasTitulos.length, 1)]}
+                titulo="¿Qué son los nuevos?"
+                opciones={tiene('precios_tamano') ? [SERVICIOS, MERCADERIA] : [MERCADERIA, SERVICIOS]}
+                valor={servicios}
+                alCambiar={(elegido) => alCambiar({ servicios: elegido === true })}
+              />
+            </Box>
           )}
           {noSeUsan.length > 0 && (
             <Text size="xs" flex="1 1 12rem">
@@ -200,6 +204,14 @@ export function DeLaHoja({ leido, campos, opciones, alElegirHoja, alCambiar }: P
 /** In place of a column's index. */
 const NINGUNA = -1;
 const SIN_DECIR = -2;
+
+/** What the shop mostly sells comes first, and Enter takes it: whoever washes cars has a price for each size. */
+const SERVICIOS = { valor: true, titulo: 'Servicios', detalle: 'No llevan stock' };
+const MERCADERIA = { valor: false, titulo: 'Mercadería', detalle: 'Lleva stock' };
+
+function elegirConEnter({ key, target }: KeyboardEvent): void {
+  if (key === 'Enter' && target instanceof HTMLInputElement) target.click();
+}
 
 const TECLAS = ['F2', 'F3', 'F4', 'F5', 'F6', 'F7', 'F8'];
 
