@@ -195,20 +195,27 @@ test("a car wash's price list comes in as jobs, but for what is goods among them
   expect(ofrecidos.map((s: { nombre: string }) => s.nombre)).toEqual(['Lavado completo']);
 });
 
-test("a workshop's parts come in as goods by Enter, once no column has their stock", async () => {
+test("a workshop's parts come in as goods by Enter, but for a job among them, once no column has their stock", async () => {
   const comercio = await comercioConPantallas('taller');
   const { pagina, pulsar } = await puestoDe(comercio, comercio.dueno, '/productos/importar');
   await subir(pagina, [
     ['Código', 'Detalle', 'Precio', 'Stock Act.', 'Stock Rep.'],
     ['F201', 'Filtro de aceite', 8000, 5, 2],
+    ['A1', 'Alineación', 30_000, 0, 1],
   ]);
   await pagina.getByText('¿De qué columna sale "Stock"?').waitFor();
   expect(await pagina.getByText('¿Qué son los nuevos?').count()).toBe(0);
   await pagina.getByLabel('De ninguna').check();
   await pagina.getByText('¿Qué son los nuevos?').waitFor();
-  await pulsar('F9', 'Enter', 'F9');
+  await pulsar('F9', 'Enter');
+  await fila(pagina, /Alineación/).click();
+  await dice(fila(pagina, /Alineación/)).toContain('no lleva stock');
+  await pulsar('F9');
   await pagina.getByText('Listo, ya se importó').waitFor();
-  expect((await comercio.dueno.get('/productos')).cuerpo.productos).toMatchObject([{ controlaStock: true }]);
+  expect((await comercio.dueno.get('/productos')).cuerpo.productos).toMatchObject([
+    { nombre: 'Alineación', controlaStock: false },
+    { nombre: 'Filtro de aceite', controlaStock: true },
+  ]);
 });
 
 test("a supplier's workbook becomes a purchase, and its next one is recognised by itself", async () => {

@@ -37,12 +37,12 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
     cambiar(EN_CURSO[que], { excluidas: nuevas });
   }
 
-  /** Whoever sells services may have some goods among them. */
-  const sonServicios = leido.quizasServicios && opciones.servicios === true && !leido.lectura;
+  /** Whoever sells services may have some goods among them, and a workshop's parts some jobs. */
+  const hayDeLosDos = leido.quizasServicios && opciones.servicios !== undefined && !leido.lectura;
   function cambiarDeClase({ fila, estado }: FilaRevisada): void {
-    const otras = opciones.mercaderia.filter((otra) => otra !== fila);
-    const esMercaderia = otras.length < opciones.mercaderia.length;
-    if (estado === 'nuevo') replanear(que, { mercaderia: esMercaderia ? otras : [...otras, fila] });
+    const otras = opciones.salvo.filter((otra) => otra !== fila);
+    const volvia = otras.length < opciones.salvo.length;
+    if (estado === 'nuevo') replanear(que, { salvo: volvia ? otras : [...otras, fila] });
   }
   return (
     <>
@@ -51,7 +51,7 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
         campos={leido.campos}
         opciones={opciones}
         alElegirHoja={(hoja) => elegirHoja(que, hoja)}
-        alCambiar={(cambios) => replanear(que, cambios)}
+        alCambiar={(cambios) => replanear(que, 'servicios' in cambios ? { ...cambios, salvo: [] } : cambios)}
       />
       <Lista
         nombre="Filas del archivo"
@@ -61,7 +61,7 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
         clave={(f) => f.fila}
         columnas={columnas(IMPORTACIONES[que].codigo, que !== 'productos' && leido.lectura !== undefined)}
         seleccion={{ admite: cambiaAlgo, marcada: (f) => seImporta(f, revision), marcar }}
-        alAbrir={sonServicios ? cambiarDeClase : leido.lectura && setAbierta}
+        alAbrir={hayDeLosDos ? cambiarDeClase : leido.lectura && setAbierta}
         barra={
           <>
             <Filtros<EstadoFila | 'aviso' | null>
@@ -111,10 +111,11 @@ export function Filas({ que, revision }: { que: Que; revision: EnRevision }) {
           <>
             <span>
               <Tecla leida>Espacio</Tecla> deja una fila afuera
-              {sonServicios && (
+              {hayDeLosDos && (
                 <>
                   {' · '}
-                  <Tecla leida>Enter</Tecla> la pasa a mercadería, o de vuelta
+                  <Tecla leida>Enter</Tecla> la pasa a {opciones.servicios ? 'mercadería' : 'servicio'}, o de
+                  vuelta
                 </>
               )}
             </span>

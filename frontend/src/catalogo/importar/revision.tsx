@@ -11,8 +11,8 @@ interface Opciones extends ComoSeLee {
   actualizarSaldo: boolean;
   /** To what the products cost. */
   sumarIva: boolean;
-  /** Among services, the rows that are goods. */
-  mercaderia: readonly number[];
+  /** Among services, the rows that are goods, and the other way round. */
+  salvo: readonly number[];
 }
 
 export interface EnRevision extends EnCurso<Revision, Opciones> {
@@ -38,7 +38,7 @@ const recienLeido = (leido: Revision): EnRevision => ({
     actualizarStock: false,
     actualizarSaldo: false,
     sumarIva: false,
-    mercaderia: [],
+    salvo: [],
   },
   excluidas: new Set(),
 });

@@ -61,12 +61,12 @@ export interface VarianteNueva extends Medida {
 
 type Decision = Omit<FilaDelPlan, 'fila' | 'datos' | 'aviso'>;
 
-/** `opciones` is {actualizarStock, sumarIva, conTotales, sinTitulos, servicios, mercaderia, decimales}. */
+/** `opciones` is {actualizarStock, sumarIva, conTotales, sinTitulos, servicios, salvo, decimales}. */
 export function* planificar(
   db: Base,
   analisis: Analisis<CampoProducto>,
   mapeo: Mapeo<CampoProducto>,
-  { actualizarStock, sumarIva, conTotales, sinTitulos, servicios, mercaderia, decimales }: Campos,
+  { actualizarStock, sumarIva, conTotales, sinTitulos, servicios, salvo, decimales }: Campos,
 ): Trabajo<Plan<FilaDelPlan>> {
   const { ofrecidos } = camposDe(db);
   const funciones = funcionesActivas(db);
@@ -93,7 +93,7 @@ export function* planificar(
     yield;
   }
   const quizasServicios = puedenSerServicios(funciones, filas);
-  if (quizasServicios && servicios === true) apartarServicios(filas, new Set(idsDe(mercaderia)));
+  if (quizasServicios) apartarServicios(filas, servicios === true, new Set(idsDe(salvo)));
   const { quizasTotales, quizasTitulos } = planificador;
   // Whoever brings nothing but names has no headings among them.
   const hayOtras = !analisis.lectura && quizasTitulos.length < filas.length;
@@ -112,10 +112,14 @@ const puedenSerServicios = (funciones: ReadonlySet<Funcion>, filas: readonly Fil
   filas.some(({ estado }) => estado === 'nuevo') &&
   !filas.some(({ datos: { stock, minimo, codigo = '' } }) => stock || minimo || esDeFabrica(codigo));
 
-/** All new ones, but for the rows that are goods among them. */
-function apartarServicios(filas: readonly FilaDelPlan[], mercaderia: ReadonlySet<number>): void {
+/** The new ones are all jobs or all goods, but for the rows in `salvo`. */
+function apartarServicios(
+  filas: readonly FilaDelPlan[],
+  servicios: boolean,
+  salvo: ReadonlySet<number>,
+): void {
   for (const planeada of filas) {
-    if (planeada.estado !== 'nuevo' || mercaderia.has(planeada.fila)) continue;
+    if (planeada.estado !== 'nuevo' || salvo.has(planeada.fila) === servicios) continue;
     planeada.esServicio = true;
     planeada.cambios.push('no lleva stock');
   }
