@@ -144,6 +144,7 @@ test('a row brings as many as was learnt, unless that makes no sense of its pric
   aprender('BOTELLA', 2280, 1);
   aprender('CAJA', 2280, 6);
   aprender('APURADO', 0, 1, 3500);
+  aprender('COSTODECAJA', 13_680, 6, 3500);
   const casos: [codigo: string, descripcion: string, pide: number, trae: number][] = [
     ['BOTELLA', 'VINO X 6', 13_680, 6],
     ['BOTELLA', 'VINO X 6', 2400, 1],
@@ -152,6 +153,7 @@ test('a row brings as many as was learnt, unless that makes no sense of its pric
     ['CAJA', 'VINO TINTO X 6', 2400, 1],
     ['CAJA', 'VINO TINTO X 6', 14_000, 6],
     ['APURADO', 'VINO FINO X 6', 13_680, 6],
+    ['COSTODECAJA', 'VINO X 6', 14_000, 6],
     // Free, beside those that are paid.
     ['APURADO', 'VINO FINO X 6', 0, 6],
   ];

@@ -267,7 +267,10 @@ function multiplicadorDe(
       : multiplicador;
   // Some list the bottle and invoice the box, and "x 6" may stand in the shop's own name for it.
   const dicho = cuantoTrae(renglon, { ...articulo, nombre: '' });
-  return esDudoso(renglon, articulo, aprendido) && !esDudoso(renglon, articulo, dicho) ? dicho : aprendido;
+  // The wrong one may be the cost that the shop has, such as a box's: nobody sells at half of what they pay.
+  const aPerdida = renglon.costoCentavos / dicho > 2 * (articulo.precioCentavos || Number.POSITIVE_INFINITY);
+  const sirve = !aPerdida && !esDudoso(renglon, articulo, dicho);
+  return sirve && esDudoso(renglon, articulo, aprendido) ? dicho : aprendido;
 }
 
 /** Nearly twice as much may be two of them. What was loaded in a hurry has a price alone, and nobody buys above it. */

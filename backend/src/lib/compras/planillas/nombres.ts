@@ -16,7 +16,7 @@ const DICE_OTRA_COSA =
 
 /** Under these a number is a measure. */
 const DICE_CUANTO =
-  /^(contenido|tamano|present|gramaje|peso|capacidad|volumen|diametro|largo|ancho|espesor|calibre)/;
+  /^(contenido|tamano|present|gramaje|peso|capacidad|volumen|diam|largo|ancho|espesor|calibre)/;
 
 /** "Playadito", "500 g", "x 6", "1/2": no lot, such as "L2301", and no answer to a question. */
 const SON_PALABRAS =
