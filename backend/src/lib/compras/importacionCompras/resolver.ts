@@ -73,13 +73,12 @@ export function* resolverRenglones<Renglon extends RenglonAResolver>(
 
 /** "Yerba 500 g" and "Yerba 1 kg" can't both be the shop's "Yerba": somebody has to say which. */
 function dejarSinProbable(resueltos: readonly (RenglonAResolver & Resolucion)[]): void {
-  const nombres = new Map<number, Set<string>>();
+  const probableDe = (r: Resolucion) => r.sugerencias.find((s) => s.probable);
+  const nombres = new Map(resueltos.map((r) => [probableDe(r)?.varianteId, new Set<string>()]));
   for (const r of resueltos) {
-    const suyo = r.articulo ?? r.sugerencias.find((s) => s.probable);
-    if (!suyo) continue;
+    const suyo = r.articulo ?? probableDe(r);
     // In boxes of 12 and of 24 it is the same.
-    const nombre = nombreSugerido(r.descripcion, cuantoTrae(r, suyo));
-    nombres.set(suyo.varianteId, (nombres.get(suyo.varianteId) ?? new Set()).add(nombre));
+    if (suyo) nombres.get(suyo.varianteId)?.add(nombreSugerido(r.descripcion, cuantoTrae(r, suyo)));
   }
   for (const { sugerencias } of resueltos)
     for (const s of sugerencias) if ((nombres.get(s.varianteId)?.size ?? 0) > 1) delete s.probable;

@@ -10,9 +10,9 @@ import { esDeTotales, valoresDe } from './contenido.ts';
 const DEL_NOMBRE = new Set(['nombre', 'descripcion', 'medida', 'talle', 'talles', 'color', 'colores']);
 const CODIGOS = new Set(['barras', 'codigo', 'codigoBarras', 'codigoProveedor']);
 
-/** Under these stands where an article is filed, or what is true of it today. */
+/** Under these stands another of its codes, where an article is filed, or what is true of it today. */
 const DICE_OTRA_COSA =
-  /\b((sub)?rubro|categoria|familia|seccion|grupo|proveedor|lote|partida|serie|despacho|pedido|remito|ubicacion|deposito|sucursal|estado|stock|disponib\w*|oferta|promo\w*|obs\w*|notas?|fecha|vigencia|iva|activ\w*|usuario|imagen|fotos?|cuenta)\b/;
+  /\b(cod\w*|ref\w*|(sub)?rubro|categoria|familia|seccion|grupo|proveedor|lote|partida|serie|despacho|pedido|remito|ubicacion|deposito|sucursal|estado|stock|disponib\w*|oferta|promo\w*|obs\w*|notas?|fecha|vigencia|iva|activ\w*|usuario|imagen|fotos?|cuenta)\b/;
 
 /** Under these a number is a measure. */
 const DICE_CUANTO =
