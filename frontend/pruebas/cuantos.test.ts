@@ -23,17 +23,22 @@ test('how many there are is typed before an article at the till as anywhere else
 
   await vender('3*codo');
   await total('$ 300,00');
-  // That is no sale, and takes nothing off the line above.
+  // Who means that one comes back is told how, and nothing happened to the line above.
   await vender('-1*candado');
-  await pagina.getByText('No se vendió «-1*candado»').waitFor();
-  await total('$ 300,00');
-  // One less and, once somebody saw that, two of another.
-  await pulsar('-');
+  await dialogo('¿Se vende o vuelve?');
   await total('$ 200,00');
-  await pagina.waitForTimeout(620);
-  await vender('2*candado');
+  await pulsar('Escape');
+  await sinDialogo();
+  await total('$ 300,00');
+  // One less, and two of another.
+  await vender('-2*candado');
+  await dialogo('¿Se vende o vuelve?');
+  await pulsar('Enter');
+  await sinDialogo();
   await total('$ 2.200,00');
-
+  // Only what follows a "−" at once is asked about.
+  await pulsar('-');
+  await pulsar('+');
   await vender('1.000*tornillo');
   await total('$ 3.200,00');
 

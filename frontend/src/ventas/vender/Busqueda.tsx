@@ -14,7 +14,7 @@ import { moverActual } from './cuentas/borrador.ts';
 import { editar } from './mostrador/cola.ts';
 import { type Entrada, entrar } from './mostrador/entradas.tsx';
 import { multiplo } from './mostrador/estado.ts';
-import { avisarQueVuelve, esNegativo, mirarMenos, siguioAlMenos } from './mostrador/negativo.ts';
+import { mirarMenos } from './mostrador/trasMenos.tsx';
 
 const PASOS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
@@ -27,7 +27,7 @@ export const Busqueda = memo(() => {
   const codigo = escrito.trim();
   // The first keys of a scan pass through here, and so does a quantity: searching them would hold up the scan.
   const [quieto] = useDebouncedValue(codigo, PAUSA_MAXIMA_MS);
-  const q = codigo && !esNegativo(codigo) && !/^[\d.,]{0,3}$|^\d*[.,]\d*$/.test(quieto) ? quieto : '';
+  const q = codigo && !/^[\d.,]{0,3}$|^\d*[.,]\d*$/.test(quieto) ? quieto : '';
   const consulta = useConsulta<ListaProductos>(
     q ? '/productos' : null,
     { q, limite: 20 },
@@ -35,26 +35,15 @@ export const Busqueda = memo(() => {
   );
   const atrasadas = q !== codigo || consulta.isPending || consulta.isPlaceholderData;
 
-  useWindowEvent('keydown', (evento) => {
-    const { key, ctrlKey, altKey, defaultPrevented } = evento;
-    if (!escrito) mirarMenos(evento);
+  useWindowEvent('keydown', ({ key, ctrlKey, altKey, defaultPrevented }) => {
+    if (!escrito && !veces) mirarMenos(key);
     const escribe = /^\S$/.test(key) && !ctrlKey && !altKey && !defaultPrevented;
     if (escribe && capaDeArriba() === 0) campo.current?.focus();
   });
 
-  function escribir(texto: string): void {
-    let esMenos = false;
-    const resto = sacarVeces(texto, (veces) => {
-      esMenos = siguioAlMenos();
-      if (!esMenos) multiplo.poner(veces);
-    });
-    setEscrito(esMenos ? `-${texto}` : resto.trimStart());
-  }
-
   function tomar(entrada: Entrada): void {
     setEscrito('');
-    if (esNegativo(codigo)) avisarQueVuelve(codigo);
-    else entrar({ codigo, ...entrada });
+    entrar({ codigo, ...entrada });
   }
 
   const tomarSinMirar = () => tomar({ buscar: !/^\d+$/.test(codigo) });
@@ -95,7 +84,7 @@ export const Busqueda = memo(() => {
         leftSection={<IconBarcode size="1.375rem" aria-hidden />}
         {...conVeces(veces, multiplo.poner)}
         buscado={escrito}
-        alBuscar={escribir}
+        alBuscar={(texto) => setEscrito(sacarVeces(texto, multiplo.poner).trimStart())}
         opciones={consulta.error ? [] : opciones}
         atrasadas={atrasadas}
         alApurarse={tomarSinMirar}

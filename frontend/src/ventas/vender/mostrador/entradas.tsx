@@ -27,6 +27,7 @@ import { PASOS } from '../pasos.ts';
 import { enOrden, leer, pregunta, preguntar } from './cola.ts';
 import { borrador, cambiar, multiplo } from './estado.ts';
 import { devolverDe, leerParaCambio } from './papeles.tsx';
+import { preguntaTrasMenos } from './trasMenos.tsx';
 
 /** What the cashier scans, types or touches, on its way to being a line. */
 export interface Entrada extends Partial<ArticuloTraido> {
@@ -47,7 +48,7 @@ export function entrar(entrada: Entrada): void {
     const conVeces = { ...entrada, veces: multiplo.leer() };
     multiplo.poner(undefined);
     pendientes.poner([...pendientes.leer(), conVeces]);
-    encolar(conVeces, leerlo);
+    encolar(conVeces, leerlo, preguntaTrasMenos(conVeces.veces));
     pregunta.leer().ceder?.();
   };
   // What was typed before answers for what was scanned before that.
@@ -60,9 +61,9 @@ export function retomarEntradas(): void {
   for (const entrada of pendientes.leer()) encolar(entrada, adelantar(entrada));
 }
 
-function encolar(entrada: Entrada, leerlo: () => Promise<Hallado>): void {
+function encolar(entrada: Entrada, leerlo: () => Promise<Hallado>, seVende?: () => Promise<boolean>): void {
   enOrden(async () => {
-    for (let seguir = true; seguir; leerlo = () => buscar(entrada)) {
+    for (let seguir = seVende ? await seVende() : true; seguir; leerlo = () => buscar(entrada)) {
       seguir = await resolver(entrada, leerlo).then(
         () => false,
         (error) => probarDeNuevo(entrada, error),
