@@ -23,6 +23,7 @@ const remera = {
     { ...variante(3, 'M', 0), color: 'Blanco' },
     { ...variante(4, 'M', 0), color: 'Azul marino' },
     { ...variante(5, 'XL', 0), color: 'Rojo' },
+    { ...variante(6, 'L', 0), color: 'Verde/Gris' },
   ],
 };
 
@@ -34,6 +35,8 @@ test.each([
   ['remera roja', 'roja', 5],
   ['remeras rojas xl', 'rojas xl', 5],
   ['remera azules', 'azules', 4],
+  ['remera grises', 'grises', 6],
+  ['remera verde/gris', 'verde/gris', 6],
   // Several are left: somebody chooses among them.
   ['remera m', 'm', undefined],
   ['remera negra', 'negra', undefined],

@@ -104,8 +104,9 @@ const enPalabras = (texto: string | null) => normalizarBusqueda(texto).split(/\s
 
 const esElTalle = (palabra: string, { talle }: Variante) => normalizarBusqueda(talle) === palabra;
 
+/** As a whole, or one of several: "Blanco/Negro". */
 const esSuColor = (palabra: string, { color }: Variante) =>
-  enPalabras(color).some((suya) => esDeColor(palabra, suya));
+  [color ?? '', ...normalizarBusqueda(color).split(/[^a-z\d]+/)].some((suyo) => esDeColor(palabra, suyo));
 
 /** "Hay 1,25 kg" */
 export const decirStock = ({ stock, unidad }: Pick<ResumenProducto, 'stock' | 'unidad'>) =>
