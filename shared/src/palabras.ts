@@ -31,15 +31,16 @@ export function distancia(
   largo = nombre.length,
 ): number {
   // Each word of the name answers for one: "20 x 20" isn't "20 x 25".
-  let quedan = nombre;
+  const quedan = [...nombre];
+  let mitades = 0;
   let incompletas = 0;
   let ajenas = 0;
   for (const palabra of escritas) {
-    let cual = quedan.indexOf(palabra);
-    while (cual >= 0 && esMitad(nombre, cual) && !escritas.includes('x'))
-      cual = quedan.indexOf(palabra, cual + 1);
-    if (cual >= 0) quedan = quedan.map((suya, i) => (i === cual ? '' : suya));
-    else {
+    const cual = quedan.indexOf(palabra);
+    if (cual >= 0) {
+      quedan[cual] = '';
+      if (esMitad(nombre, cual) && !escritas.includes('x')) mitades++;
+    } else {
       incompletas++;
       const esta = nombre.some((suya) => suya.startsWith(palabra));
       if (!esta && !singularesDe(palabra).some((una) => nombre.includes(una))) ajenas++;
@@ -47,10 +48,10 @@ export function distancia(
   }
   let enOrden = 0;
   for (const suya of nombre) if (suya.startsWith(escritas[enOrden] ?? ' ')) enOrden++;
-  return ((ajenas * 100 + incompletas) * 100 + largo) * 100 - enOrden;
+  return ((ajenas * 100 + incompletas * 2 + mitades) * 100 + largo) * 100 - enOrden;
 }
 
-/** The 1,5 of "2 x 1,5" is none by itself. */
+/** The 1,5 of "2 x 1,5" says less than one that stands alone, and more than a longer figure that begins so. */
 const esMitad = (nombre: readonly string[], i: number) =>
   (nombre[i + 1] === 'x' && [nombre[i], nombre[i + 2]].every(esCifra)) ||
   (nombre[i - 1] === 'x' && [nombre[i - 2], nombre[i]].every(esCifra));

@@ -97,6 +97,8 @@ test('customers are understood as they ask, and get the thing itself before what
     ...[
       'Pincel N.º 10',
       'Luz de emergencia',
+      'Tornillo 4 x 50',
+      'Tornillo 5 x 60',
       'Pico manguera',
       'Manguera 1/2 x 25 m',
       'Crema dental',
@@ -122,6 +124,8 @@ test('customers are understood as they ask, and get the thing itself before what
     ['cable de 1.5', 'Cable unipolar 1,5 mm negro'],
     ['cable 2 x 1,5', 'CABLE 2X1,5'],
     ['caño 20', 'Caño 20 de agua'],
+    // A screw is asked for by how thick it is.
+    ['tornillo 5', 'Tornillo 5 x 60'],
     ['pinceles', 'Pincel N.º 10'],
     ['luces', 'Luz de emergencia'],
     ['remera lisa talle m', 'Remera lisa'],

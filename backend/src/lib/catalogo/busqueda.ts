@@ -1,5 +1,5 @@
 import { texto } from '#shared/formato.ts';
-import { DE_PASO, distancia, enPalabras, queNombran, raizDeColor, singularesDe } from '#shared/palabras.ts';
+import { DE_PASO, distancia, enPalabras, queNombran, singularesDe } from '#shared/palabras.ts';
 import { notarCambio } from '../../db/cambios.ts';
 import type { Base } from '../../db/conexion.ts';
 import { columna, conjunto, dato, ejecutar, fila, filas, sql } from '../../db/sql.ts';
@@ -141,7 +141,14 @@ function agregarParecidos(db: Base, buscadas: readonly string[], limite: number,
   const { palabras, productos } = vocabularioDe(db);
   // Each word of the catalogue is compared once, however many products have it.
   const todas = [...palabras.keys()];
-  const parecidas = queNombran(buscadas).map((buscada) => todas.map((palabra) => seParece(buscada, palabra)));
+  const parecidas = queNombran(buscadas).map((buscada) => {
+    const valen = todas.map((palabra) => seParece(buscada, palabra));
+    for (const una of unasDe(buscada)) {
+      const numero = palabras.get(una);
+      if (numero !== undefined) valen[numero] = true;
+    }
+    return valen;
+  });
   const parecidos: Indexado[] = [];
   for (const suyo of productos.values()) {
     if (parecidas.every((vale) => suyo.palabras.some((i) => vale[i]))) parecidos.push(suyo);
@@ -151,6 +158,12 @@ function agregarParecidos(db: Base, buscadas: readonly string[], limite: number,
     ids.add(id);
   }
 }
+
+/** "Pinceles" are found as "pincel", and "blancas" as the colour "Blanco". */
+const unasDe = (varias: string): string[] =>
+  admiteError(varias)
+    ? singularesDe(varias).flatMap((una) => [una, una.replace(/a$/, 'o'), una.replace(/o$/, 'a')])
+    : [];
 
 /** Starts reading the words once the service is up. The reading ends by itself when the database closes. */
 export function programarBusqueda(db: Base): () => void {
@@ -212,10 +225,7 @@ export function seParece(buscada: string, palabra: string): boolean {
   if (!admiteError(buscada) || empiezaDistinto(buscada, palabra)) return false;
   return (
     casiIgual(buscada, palabra) ||
-    (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length))) ||
-    singularesDe(buscada).includes(palabra) ||
-    // "Blancas", where the colour is "Blanco".
-    (buscada.endsWith('s') && raizDeColor(buscada) === raizDeColor(palabra))
+    (palabra.length > buscada.length && casiIgual(buscada, palabra.slice(0, buscada.length)))
   );
 }
 
