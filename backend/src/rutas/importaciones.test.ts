@@ -331,6 +331,22 @@ test.each<[string, Rubro, Fila[], boolean]>([
   expect((await importador(c).analizar(hoja)).quizasServicios).toBe(pregunta);
 });
 
+test("costs that lacked VAT in an old program's sheet lack it in the next one of its columns", async () => {
+  const c = await comercioDePrueba('ferreteria');
+  const { analizar, importar } = importador(c);
+  const hoja: Fila[] = [
+    ['Código', 'Detalle', 'Costo'],
+    ['T1', 'Tuerca', 100],
+  ];
+  await importar(hoja, { sumarIva: true });
+  const otraVez = await analizar(hoja);
+  expect([otraVez.sumarIva, ...dicho(otraVez)]).toEqual([true, '2 igual: ']);
+  const ajena = [['Código', 'Nombre', 'Precio de compra'], ...hoja.slice(1)];
+  expect((await analizar(ajena)).sumarIva).toBe(false);
+  await importar(hoja);
+  expect((await analizar(hoja)).sumarIva).toBe(false);
+});
+
 test("the shop's own workbook, imported again, changes nothing; a row for all sizes changes none, and one for each its own", async () => {
   const c = await comercioDePrueba('ropa');
   const { post } = importador(c);

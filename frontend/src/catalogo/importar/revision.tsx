@@ -37,7 +37,7 @@ const recienLeido = (leido: Revision): EnRevision => ({
     conTotales: false,
     actualizarStock: false,
     actualizarSaldo: false,
-    sumarIva: false,
+    sumarIva: leido.sumarIva === true,
     salvo: [],
   },
   excluidas: new Set(),
@@ -62,10 +62,9 @@ export function Recibir({ que, otraHoja, ...resto }: Props) {
     const nuevo = recienLeido(leido);
     const antes = leido.lectura ? enCurso.leer() : null;
     const opciones = { ...(antes ?? nuevo).opciones, mapeo: nuevo.opciones.mapeo };
-    const { actualizarStock, actualizarSaldo, sumarIva, conTotales, servicios } = opciones;
     enCurso.poner({ ...nuevo, opciones, excluidas: antes?.excluidas ?? new Set() });
     // A page comes back planned without them.
-    if (actualizarStock || actualizarSaldo || sumarIva || conTotales || servicios) replanear(que, {});
+    if (antes) replanear(que, {});
   }
   return (
     <LeerArchivo<Revision>

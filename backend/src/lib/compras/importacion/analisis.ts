@@ -4,12 +4,13 @@ import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
 import { type Lectura, pedirLectura, SinLecturaDeTexto } from '../../archivos/lectura.ts';
 import { abrirPlanilla, type Celda, type Fila, type Hoja } from '../../archivos/planilla/index.ts';
+import { borrarAjuste, guardarAjuste, leerAjuste } from '../../nucleo/ajustes.ts';
 import { type Campos, campos, estaVacio, listaDe, numeroDe } from '../../nucleo/entrada.ts';
 import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
-import { hallarTitulos } from '../planillas/columnas.ts';
+import { hallarTitulos, limpiarEncabezado } from '../planillas/columnas.ts';
 import { repartirColumnas } from '../planillas/disputas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
@@ -49,7 +50,24 @@ export function* analizarFilas(
   controlarFilas(filas, 100_000, vocabularioDe(db).producto);
   const hoja = { archivo, hojas, ...detectarEncabezado(filas) };
   const mapeoDetectado = yield* repartirColumnas(hoja, CAMPOS, esCifra);
-  return yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado }));
+  const sumarIva = seSumabaElIva(db, hoja.titulos);
+  return {
+    ...(yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado }), { sumarIva })),
+    sumarIva,
+  };
+}
+
+const AJUSTE_SIN_IVA = 'importacion_sin_iva';
+
+/** The same program writes the same columns: its costs lack VAT again. */
+const seSumabaElIva = (db: Base, titulos: readonly string[]) =>
+  leerAjuste(db, AJUSTE_SIN_IVA) === firmaDe(titulos);
+
+const firmaDe = (titulos: readonly string[]) => titulos.map(limpiarEncabezado).join('|');
+
+export function recordarElIva(db: Base, titulos: readonly string[], seSuma: boolean): void {
+  if (seSuma) guardarAjuste(db, AJUSTE_SIN_IVA, firmaDe(titulos));
+  else if (seSumabaElIva(db, titulos)) borrarAjuste(db, AJUSTE_SIN_IVA);
 }
 
 /** `datos` is {id, correcciones}, with the mapping and the options of the plan. */

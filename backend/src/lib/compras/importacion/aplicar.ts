@@ -35,14 +35,14 @@ import { cambiadoDespues, ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { deCorrido } from '../../nucleo/trabajo.ts';
 import { type Importado, mapeoEnUso, quedaronAfuera, seAplica } from '../planillas/revision.ts';
-import { ANALISIS } from './analisis.ts';
+import { ANALISIS, recordarElIva } from './analisis.ts';
 import { camposDe } from './campos.ts';
 import { type FilaDelPlan, planificar, type Valores, type VarianteNueva } from './plan.ts';
 
 /** `datos` is what the review was made of, and {excluir}. All of it or nothing, planned afresh. */
 export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Importado {
   const analisis = ANALISIS.obtener(datos.id);
-  const { archivo, lectura } = analisis;
+  const { archivo, lectura, titulos } = analisis;
   const mapeo = mapeoEnUso(analisis, datos.mapeo, camposDe(db).ofrecidos);
   const { filas: plan } = deCorrido(planificar(db, analisis, mapeo, datos));
   const excluidas = new Set(idsDe(datos.excluir));
@@ -65,6 +65,8 @@ export function aplicarImportacion(db: Base, datos: Campos, autorId: number): Im
     for (const [id, costo] of costosPropios(db, conCosto))
       escrito.precios.set(id, { costo, ...escrito.precios.get(id) });
     const precios = cambiarPrecios(db, escrito.precios);
+    if (!lectura && Object.values(mapeo).includes('costo'))
+      recordarElIva(db, titulos, datos.sumarIva === true);
 
     const creados = escrito.creados.length;
     const actualizados = antes.size;

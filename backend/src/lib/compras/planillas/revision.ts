@@ -77,6 +77,8 @@ export interface DeLaHoja {
 
 export interface Revision extends DeLaHoja {
   lectura?: { archivos: readonly string[]; cupo: Campos; conSaldo?: boolean };
+  /** Of a sheet that was just opened: its costs lacked VAT the last time, so they have it already. */
+  sumarIva?: boolean;
   id: string;
   archivo: string;
   encabezados: Encabezado<string>[];
