@@ -84,11 +84,14 @@ test('what a list would change, product by product', async () => {
   await articulo(dueno, 'alambre', { ...de, ...conCodigo('A') });
   await articulo(dueno, 'Bisagra', { ...de, ...conCodigo('B'), proveedorNuevo: 'Norte' });
   const clavo = await articulo(dueno, 'Clavo', { ...de, ...conCodigo('C') });
-  // Bought elsewhere for once.
-  await dueno.post('/compras', {
-    proveedorId: await proveedor(dueno, 'Oeste'),
-    renglones: [{ varianteId: clavo.varianteId, cantidad: 1, costoCentavos: 1000 }],
-  });
+  const oeste = await proveedor(dueno, 'Oeste');
+  const comprarAlOeste = () =>
+    dueno.post('/compras', {
+      proveedorId: oeste,
+      renglones: [{ varianteId: clavo.varianteId, cantidad: 1, costoCentavos: 1000 }],
+    });
+  // Elsewhere for once.
+  await comprarAlOeste();
   await articulo(dueno, 'Disco', { ...de, ...conCodigo('D') });
   const { varianteId } = await articulo(dueno, 'Enchufe', de);
   await cargar([
@@ -119,6 +122,9 @@ test('what a list would change, product by product', async () => {
     },
   ]);
   expect((await ficha(clavo.id)).proveedor).toBe('Oeste');
+  // Whoever it is bought from again and again is its supplier.
+  await comprarAlOeste();
+  expect((await dueno.get(`/listas/${sur}/cambios`)).cuerpo[2]).toMatchObject({ esSuProveedor: false });
 });
 
 test('applying a list moves kits too; its undo spares what was changed since, and asks for labels again', async () => {

@@ -5,9 +5,14 @@ import { campos, idDe, idsDe } from '../nucleo/entrada.ts';
 
 /**
  * Whose the product `p` is for a supplier's list. Where only a purchase gave it one, that may have been bought elsewhere
- * for once.
+ * for once: it is theirs whom it is bought from again and again.
  */
-export const SU_PROVEEDOR = sql`NULLIF(p.proveedor_id, p.proveedor_de_compra)`;
+export const SU_PROVEEDOR = sql`
+  IIF(p.proveedor_id = p.proveedor_de_compra,
+      (SELECT c.proveedor_id FROM compra_items comprado JOIN compras c ON c.id = comprado.compra_id
+       WHERE comprado.producto_id = p.id AND c.estado = 'recibida' AND c.proveedor_id IS NOT NULL
+       GROUP BY c.proveedor_id HAVING COUNT(DISTINCT c.id) > 1 ORDER BY COUNT(DISTINCT c.id) DESC LIMIT 1),
+      p.proveedor_id)`;
 
 /** `darProveedor`, by a purchase. */
 export function darProveedorAlComprar(db: Base, proveedorId: number, productoIds: readonly number[]) {
