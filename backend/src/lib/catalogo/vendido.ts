@@ -67,6 +67,19 @@ const renglonesDe = ({ desde, hasta }: Periodo) => sql`
   ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
   WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND v.estado = 'cerrada'`;
 
+/** What was sold of a variant until that instant, by itself or in packs, without leaving the stock that nobody kept. */
+export const vendidoSinSeguir = (db: Base, varianteId: number, hasta: string) =>
+  dato<number>(
+    db,
+    sql`SELECT TOTAL(i.cantidad * suya.trae)
+        FROM (SELECT ${varianteId} AS id, 1 AS trae UNION ALL
+              SELECT v.id, p.pack_cantidad FROM productos p JOIN variantes v ON v.producto_id = p.id
+              WHERE p.pack_variante_id = ${varianteId}) suya
+        CROSS JOIN venta_items i ON i.variante_id = suya.id
+        CROSS JOIN ventas v ON v.id = i.venta_id AND v.estado = 'cerrada' AND v.fecha <= ${hasta}
+        WHERE i.stock_variante_id IS NULL AND i.sena_item_id IS NULL AND i.prueba_item_id IS NULL`,
+  ) ?? 0;
+
 /**
  * What was sold since that instant of a variant whose stock is followed only from now on, by itself or in a pack or a kit,
  * enters the ledger as if it had been followed already. Works are delivered by notes of their own.

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { AUTOR, baseConDueno, causa, producto, ultimoCambio, unica } from '#pruebas/catalogo.ts';
 import { enElMomento } from '#pruebas/momento.ts';
+import { vender } from '#pruebas/ventas.ts';
 import type { Campos } from '#shared/tablas.ts';
 import { ajustarStock } from '../catalogo/cuantosHay.ts';
 import { aplicarRecuento } from '../catalogo/recuentos/aplicar.ts';
@@ -170,31 +171,59 @@ test('what somebody counted by hand on one day and on another is asked about by 
   expect(stocks()).toEqual([29, 17, 17, 17]);
 });
 
-test.each([0, 48, 96])(
-  'what the first count of an article found, of which %i had been bought, may have come with a delivery, which is neither there twice nor lost',
-  async (comprados) => {
-    const db = baseConDueno();
-    const varianteId = unica(producto(db, 'Alfajor', { controlaStock: false, alPaso: true }));
-    if (comprados > 0) {
-      const antes = [{ varianteId, cantidad: comprados, costoCentavos: 500 }];
-      recibirCompra(db, { renglones: antes, medio: 'transferencia' }, AUTOR);
-    }
-    const { id } = crearRecuento(db, {}, AUTOR);
-    contar(db, id, { varianteId, cantidad: 54 });
-    aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+/** Typed at the till, it keeps no stock: some are bought, and some of those are sold, by themselves and in sixes. */
+function sinLlevarStock(comprados: number, vendidos: number) {
+  const db = baseConDueno();
+  const varianteId = unica(producto(db, 'Alfajor', { controlaStock: false, alPaso: true }));
+  const seis = unica(producto(db, 'Seis alfajores', { packVarianteId: varianteId, packCantidad: 6 }));
+  const renglones = (cantidad: number) => [{ varianteId, cantidad, costoCentavos: 500 }];
+  if (comprados > 0) recibirCompra(db, { renglones: renglones(comprados), medio: 'transferencia' }, AUTOR);
+  if (vendidos > 0) {
+    const items = [
+      { varianteId, cantidad: vendidos - 6 },
+      { varianteId: seis, cantidad: 1 },
+    ];
+    vender(db, { items, pagos: [] });
+  }
+  return {
+    db,
+    renglones,
+    stock: () => leerStock(db, varianteId),
+    cuenta(cantidad: number) {
+      const { id } = crearRecuento(db, {}, AUTOR);
+      contar(db, id, { varianteId, cantidad });
+      aplicarRecuento(db, id, { conMovido: true }, AUTOR);
+    },
+  };
+}
 
-    const renglones = [{ varianteId, cantidad: 24, costoCentavos: 500 }];
-    expect(quizasYaContadas(db, renglones)).toMatchObject([{ sobraron: [{ cantidad: 54 }] }]);
-    const medio = 'transferencia';
-    const yaContadas = quizasYaContadas(db, renglones)[0]?.contado;
-    const { cambioId } = recibirCompra(db, { renglones, medio, yaContadas }, AUTOR);
-    expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
+test.each([
+  [0, 0, 54, 54],
+  [48, 48, 54, 54],
+  [48, 42, 30, 24],
+])(
+  'of an article that had %i bought and %i sold, the first count finds %i: %i may have come with a delivery, which is neither there twice nor lost',
+  async (comprados, vendidos, contados, sobran) => {
+    const { db, renglones, stock, cuenta } = sinLlevarStock(comprados, vendidos);
+    cuenta(contados);
+    const llegan = renglones(24);
+    const [pregunta] = quizasYaContadas(db, llegan);
+    expect(pregunta).toMatchObject({ sobraron: [{ cantidad: sobran }] });
+    const yaContadas = pregunta?.contado;
+    const { cambioId } = recibirCompra(db, { renglones: llegan, medio: 'transferencia', yaContadas }, AUTOR);
+    expect([stock(), await diferenciasPorMes(db)]).toEqual([contados, []]);
     deshacer(db, cambioId, AUTOR);
-    expect([leerStock(db, varianteId), await diferenciasPorMes(db)]).toEqual([54, []]);
+    expect([stock(), await diferenciasPorMes(db)]).toEqual([contados, []]);
     // Much more than there was came afterwards.
-    expect(quizasYaContadas(db, [{ varianteId, cantidad: 120, costoCentavos: 500 }])).toEqual([]);
+    expect(quizasYaContadas(db, renglones(120))).toEqual([]);
   },
 );
+
+test('a first count that finds what was bought and not sold asks about no delivery', () => {
+  const { db, renglones, cuenta } = sinLlevarStock(48, 18);
+  cuenta(30);
+  expect(quizasYaContadas(db, renglones(24))).toEqual([]);
+});
 
 test('a purchase that was entered wrong, or twice, leaves what was counted since once it is undone, and nothing lost', async () => {
   const { db, stock, cuenta, recibe, pregunta } = local(5);

@@ -5,6 +5,7 @@ import type { Base } from '../../db/conexion.ts';
 import { conjunto, dato, sql } from '../../db/sql.ts';
 import { type Corregido, leerDichos } from '../catalogo/stock.ts';
 import { nombreVariante } from '../catalogo/variantes.ts';
+import { vendidoSinSeguir } from '../catalogo/vendido.ts';
 import { entradasDe } from './mercaderia.ts';
 import { type RenglonValido, validarRenglones } from './renglones.ts';
 
@@ -67,13 +68,14 @@ function dichosDeLaSemana(db: Base, varianteIds: readonly number[]): Corregido[]
   return [...grupos.values()];
 }
 
-/** Until its first count nobody knew what was sold of it: what the system had tells nothing. */
-function loHallado(db: Base, { id, tipo, neto }: Corregido): number {
+/** No sale had left the stock until its first count: what was bought and sold again wasn't there to be found. */
+function loHallado(db: Base, { id, varianteId, instante, tipo, neto }: Corregido): number {
   if (tipo !== 'inicial') return neto;
   const contado = sql`
     SELECT TOTAL(m.cantidad) FROM dichos d JOIN movimientos_stock m ON m.variante_id = d.variante_id
     WHERE d.id = ${id} AND (m.id <= d.desde OR m.referencia = d.referencia)`;
-  return dato<number>(db, contado) ?? neto;
+  const sobraron = redondear(neto + vendidoSinSeguir(db, varianteId, instante));
+  return Math.min(dato<number>(db, contado) ?? 0, sobraron);
 }
 
 /** How much, by variant. */
