@@ -12,8 +12,11 @@ export interface LoContado {
   dudoso?: number;
   /** What was out of the shelf then, in orders that aren't charged yet: the stock still has it. */
   afuera: number;
-  /** Nobody had said how many there are: only what was bought tells that a part may still be on the shelf. */
-  sinDecir?: true;
+  /**
+   * Nobody had said how many there are: only what was bought, without those `vendidos` that never left the stock, tells
+   * that a part may still be on the shelf.
+   */
+  sinDecir?: { vendidos: number };
   /** What the count corrected, once it is closed. */
   corregido?: number;
   /** Nobody kept its stock until it was counted: the count is right, whatever the system has. */
@@ -25,7 +28,7 @@ export type FueraDelEstante = Pick<LoContado, 'afuera' | 'sinDecir'>;
 /** Of what was out, as much as was missing: a part may be in an order and still on the shelf. */
 export function afueraDe(item: LoContado, movido = movidoDespues(item)): number {
   const { contado, afuera } = item;
-  const habia = redondear(item.sistema - movido);
+  const habia = redondear(item.sistema - movido - (item.sinDecir?.vendidos ?? 0));
   const faltaban = redondear(habia - (contado ?? 0));
   if (item.sinDecir && (faltaban < 0 || habia === 0)) return afuera;
   return Math.max(0, Math.min(afuera, faltaban));

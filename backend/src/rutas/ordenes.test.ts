@@ -597,9 +597,14 @@ test.each(
     [`${como}, of the last 4 on a vehicle`, datos, { comprados: 0, contados: 0, quedan: 0 }] as const,
     [`${como} and bought, of 4 on a vehicle`, datos, { comprados: 10, contados: 6, quedan: 6 }] as const,
     [`${como} and bought, of 4 on the shelf`, datos, { comprados: 10, contados: 10, quedan: 6 }] as const,
+    [
+      `${como}, bought and sold, of 4 on the shelf`,
+      datos,
+      { comprados: 15, vendidos: 5, contados: 10, quedan: 6 },
+    ] as const,
   ]),
 )('the first count of a part that was %s, holds once their order is charged', async (_, datos, cuantos) => {
-  const { comprados, contados, quedan } = cuantos;
+  const { comprados, vendidos, contados, quedan } = { vendidos: 0, ...cuantos };
   const { dueno, ...t } = await tallerDePrueba('taller');
   for (const aMano of [true, false]) {
     const { varianteId, productoId } = t.articulo(`Filtro ${aMano}`, 1500, datos);
@@ -607,11 +612,15 @@ test.each(
       const renglones = [{ varianteId, cantidad: comprados, costoCentavos: 500 }];
       await bien(dueno.post('/compras', { renglones, medio: 'transferencia' }));
     }
+    if (vendidos > 0) {
+      await bien(t.vender({ items: [{ varianteId, cantidad: vendidos }] }, vendidos * 1500));
+    }
     const { id } = await bien(t.abrir({ renglones: [{ varianteId, cantidad: 4 }] }));
     await bien(t.pasar(id, 'en_taller'));
     if (aMano) {
       const afuera = await bien(dueno.get(`/productos/variantes/${varianteId}/afuera`));
-      const stock = loQueHay({ contado: contados, sistema: comprados, movido: 0, ...afuera });
+      const { stock: sistema } = await bien(dueno.get(`/productos/${productoId}`));
+      const stock = loQueHay({ contado: contados, sistema, movido: 0, ...afuera });
       await bien(dueno.post(`/productos/variantes/${varianteId}/ajuste`, { stock }));
     } else {
       const recuento = `/recuentos/${(await bien(dueno.post('/recuentos', {}))).id}`;
@@ -625,19 +634,21 @@ test.each(
 });
 
 test.each([
-  [10, 0, 10],
-  [0, 0, 0],
-  [6, 10, 6],
-  [10, 10, 6],
+  [10, 0, 0, 10],
+  [0, 0, 0, 0],
+  [6, 10, 0, 6],
+  [10, 10, 0, 6],
+  [10, 15, 5, 6],
 ])(
-  '%i on the shelf and %i bought, said as a part from the till is completed, are %i once its order is charged',
-  async (hay, comprados, quedan) => {
+  '%i on the shelf, %i bought and %i sold, said as a part from the till is completed, are %i once its order is charged',
+  async (hay, comprados, vendidos, quedan) => {
     const { dueno, ...t } = await tallerDePrueba('taller');
     const { varianteId, productoId } = t.articulo('Filtro', 1500, { controlaStock: false, alPaso: true });
     if (comprados > 0) {
       const renglones = [{ varianteId, cantidad: comprados, costoCentavos: 500 }];
       await bien(dueno.post('/compras', { renglones, medio: 'transferencia' }));
     }
+    if (vendidos > 0) await bien(t.vender({ items: [{ varianteId, cantidad: vendidos }] }, vendidos * 1500));
     const { id } = await bien(t.abrir({ renglones: [{ varianteId, cantidad: 4 }] }));
     await bien(t.pasar(id, 'en_taller'));
     await bien(dueno.patch(`/productos/${productoId}`, { controlaStock: true, stockInicial: hay }));

@@ -246,6 +246,7 @@ function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
   const { comprados = 0, ...stock } = uno<Campos & { comprados?: number }>([
     { stockInicial: 30 },
     { comprados: 30 },
+    { comprados: 30, controlaStock: false, alPaso: true },
     {},
     { controlaStock: false, alPaso: true },
   ]);
@@ -295,6 +296,7 @@ function contarEnElTaller({ db, uno, pasarDias }: Tienda): void {
   };
 
   for (const auto of autos) abrir(auto);
+  seguir();
   seguir();
   const papel = { varianteId, modo: 'fijar', cantidad: estante, empezado: new Date().toISOString() };
   seguir();

@@ -1,9 +1,10 @@
 import { redondear } from '#shared/formato.ts';
 import type { FueraDelEstante } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
-import { dato, filas, sql } from '../../db/sql.ts';
+import { fila, filas, sql } from '../../db/sql.ts';
 import { type Salida, salidasDeStock } from './salidas.ts';
 import { SIN_DECIR } from './stock.ts';
+import { vendidoSinSeguir } from './vendido.ts';
 
 /**
  * Goods that have left the shelf and not yet the stock, on a vehicle that isn't charged or on a truck; and those that have
@@ -47,9 +48,12 @@ function porVariante(salidas: readonly Salida[]): Map<number, number> {
 
 /** For whoever says how many there are of one. */
 export function suyoAfuera(db: Base, varianteId: number): FueraDelEstante {
-  const sinDecir = dato(
+  const dicho = fila<{ falta: 0 | 1; lleva: 0 | 1 }>(
     db,
-    sql`SELECT ${SIN_DECIR} FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
+    sql`SELECT ${SIN_DECIR} AS falta, p.controla_stock AS lleva FROM variantes v JOIN productos p ON p.id = v.producto_id WHERE v.id = ${varianteId}`,
   );
-  return { afuera: loQueEstaAfuera(db).get(varianteId) ?? 0, ...(sinDecir === 1 && { sinDecir: true }) };
+  return {
+    afuera: loQueEstaAfuera(db).get(varianteId) ?? 0,
+    ...(dicho?.falta && { sinDecir: { vendidos: dicho.lleva ? 0 : vendidoSinSeguir(db, varianteId) } }),
+  };
 }

@@ -67,8 +67,8 @@ const renglonesDe = ({ desde, hasta }: Periodo) => sql`
   ventas v CROSS JOIN venta_items i ON i.venta_id = v.id
   WHERE v.fecha >= ${desde} AND v.fecha < ${hasta} AND v.estado = 'cerrada'`;
 
-/** What was sold of a variant until that instant, by itself or in packs, without leaving the stock that nobody kept. */
-export const vendidoSinSeguir = (db: Base, varianteId: number, hasta: string) =>
+/** What was sold of a variant while nobody kept its stock, by itself or in packs: it never left it. */
+export const vendidoSinSeguir = (db: Base, varianteId: number) =>
   dato<number>(
     db,
     sql`SELECT TOTAL(i.cantidad * suya.trae)
@@ -76,8 +76,9 @@ export const vendidoSinSeguir = (db: Base, varianteId: number, hasta: string) =>
               SELECT v.id, p.pack_cantidad FROM productos p JOIN variantes v ON v.producto_id = p.id
               WHERE p.pack_variante_id = ${varianteId}) suya
         CROSS JOIN venta_items i ON i.variante_id = suya.id
-        CROSS JOIN ventas v ON v.id = i.venta_id AND v.estado = 'cerrada' AND v.fecha <= ${hasta}
-        WHERE i.stock_variante_id IS NULL AND i.sena_item_id IS NULL AND i.prueba_item_id IS NULL`,
+        CROSS JOIN ventas v ON v.id = i.venta_id AND v.estado = 'cerrada'
+        WHERE i.stock_variante_id IS NULL AND i.sena_item_id IS NULL AND i.prueba_item_id IS NULL
+          AND NOT EXISTS (SELECT 1 FROM venta_item_componentes WHERE venta_item_id = i.id)`,
   ) ?? 0;
 
 /**

@@ -69,12 +69,12 @@ function dichosDeLaSemana(db: Base, varianteIds: readonly number[]): Corregido[]
 }
 
 /** No sale had left the stock until its first count: what was bought and sold again wasn't there to be found. */
-function loHallado(db: Base, { id, varianteId, instante, tipo, neto }: Corregido): number {
+function loHallado(db: Base, { id, varianteId, tipo, neto }: Corregido): number {
   if (tipo !== 'inicial') return neto;
   const contado = sql`
     SELECT TOTAL(m.cantidad) FROM dichos d JOIN movimientos_stock m ON m.variante_id = d.variante_id
     WHERE d.id = ${id} AND (m.id <= d.desde OR m.referencia = d.referencia)`;
-  const sobraron = redondear(neto + vendidoSinSeguir(db, varianteId, instante));
+  const sobraron = redondear(neto + vendidoSinSeguir(db, varianteId));
   return Math.min(dato<number>(db, contado) ?? 0, sobraron);
 }
 

@@ -37,6 +37,7 @@ import { type Salida, salidasDeStock } from '../salidas.ts';
 import { type Causa, cantidad, type Dicho, decirStock, leerStock, ultimoMovimiento } from '../stock.ts';
 import { claveVariante, PRECIO, primeraVariante } from '../variantes.ts';
 import { diaDeVencimiento, ingresarLote } from '../vencimientos.ts';
+import { vendidoSinSeguir } from '../vendido.ts';
 import { controlarLoDeAdentro } from './adentro.ts';
 import { loDicenSusPartes } from './costos.ts';
 import {
@@ -536,7 +537,8 @@ function seguirConElStock(
   // Whoever says it looked at a shelf, and not at what is on vehicles.
   const afuera = loQueEstaAfuera(db);
   const enTotal = dichos.map(({ varianteId, real: contado, ...dicho }) => {
-    const suyo = { afuera: afuera.get(varianteId) ?? 0, sinDecir: true } as const;
+    const sinDecir = { vendidos: vendidoSinSeguir(db, varianteId) };
+    const suyo = { afuera: afuera.get(varianteId) ?? 0, sinDecir };
     const real = loQueHay({ contado, sistema: leerStock(db, varianteId), movido: 0, ...suyo });
     return { ...dicho, varianteId, real };
   });

@@ -21,6 +21,7 @@ import { esaCategoria } from '../catalogos.ts';
 import { VARIANTE_DICHA } from '../codigos.ts';
 import { SIN_DECIR } from '../stock.ts';
 import { CODIGO } from '../variantes.ts';
+import { vendidoSinSeguir } from '../vendido.ts';
 import { cuantosCorrigio, loCorregido } from './diferencias.ts';
 import { type Movido, movidoDespuesDeContar, NADA_MOVIDO } from './movido.ts';
 import { contadoALaVez, type OtrosRecuentos } from './otros.ts';
@@ -164,7 +165,7 @@ function losDemas(db: Base, recuento: Recuento, contados: readonly ItemRecuento[
     sql`SELECT ${COLUMNAS_ITEM}, NULL AS contado ${faltan}
         ORDER BY ${ORDEN_DE_GONDOLA} LIMIT ${FALTAN_A_LA_VISTA}`,
   ).map((i) =>
-    aItem({ ...i, afuera: afuera.get(i.varianteId) ?? 0, apartados: apartados.get(i.varianteId) }),
+    aItem(db, { ...i, afuera: afuera.get(i.varianteId) ?? 0, apartados: apartados.get(i.varianteId) }),
   );
   const sonTodos = primeros.length < FALTAN_A_LA_VISTA;
   return {
@@ -230,12 +231,12 @@ export function leerItems(
         LEFT JOIN recuento_items i ON i.recuento_id = ${id} AND i.variante_id = v.id
         ORDER BY buscada.key`,
   ).map((i) => ({
-    ...aItem({ ...i, apartados: apartados?.get(i.varianteId) }, movidos?.get(i.varianteId)),
+    ...aItem(db, { ...i, apartados: apartados?.get(i.varianteId) }, movidos?.get(i.varianteId)),
     ...(corregidos && { corregido: corregidos.get(i.varianteId) ?? 0 }),
   }));
 }
 
-function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
+function aItem(db: Base, i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
   return {
     varianteId: i.varianteId,
     productoId: i.productoId,
@@ -247,7 +248,8 @@ function aItem(i: FilaItem, movido = NADA_MOVIDO): ItemRecuento {
     afuera: i.afuera,
     ...(i.apartados && { apartados: i.apartados }),
     ...(i.empieza && { empieza: true }),
-    ...(i.sinDecir && i.afuera > 0 && { sinDecir: true }),
+    ...(i.sinDecir &&
+      i.afuera > 0 && { sinDecir: { vendidos: i.empieza ? vendidoSinSeguir(db, i.varianteId) : 0 } }),
     ...movido,
   };
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import type { ResumenProducto } from '#servidor/lib/catalogo/productos/ficha.ts';
-import { formatearDinero, redondear } from '#shared/formato.ts';
-import type { FueraDelEstante } from '#shared/recuentos.ts';
+import { formatearDinero } from '#shared/formato.ts';
+import { type FueraDelEstante, loQueHay } from '#shared/recuentos.ts';
 import { leerFicha } from '@/catalogo/leer.ts';
 import { useAccion } from '@/nucleo/api/accion.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
@@ -36,9 +36,10 @@ export function useEnElLugar() {
       }
       const ruta = `/productos/variantes/${unica.id}`;
       // The first to say it counted a shelf, and not what is on vehicles.
-      const { afuera, sinDecir } = await api.get<FueraDelEstante>(`${ruta}/afuera`);
+      const fuera = await api.get<FueraDelEstante>(`${ruta}/afuera`);
+      const contado = { contado: hay, sistema: unica.stock, movido: 0, ...fuera };
       return api.post<{ stock: number }>(`${ruta}/ajuste`, {
-        stock: sinDecir ? redondear(hay + afuera) : hay,
+        stock: fuera.sinDecir ? loQueHay(contado) : hay,
       });
     },
     {
