@@ -370,7 +370,7 @@ function comprarPorTurno(tienda: Tienda): void {
   /** A raise is no new profit: the next delivery asks for as many per cent as it is dearer, whatever was left before. */
   function aumentan(): void {
     const aumento = {
-      porcentaje: 10,
+      porcentaje: uno([10, -10]),
       // Any other price would be rounded on its way back.
       redondeo: uno(['diez', 'cien']),
       ...uno([
