@@ -62,7 +62,7 @@ export const CAMPOS: Ofrecidos<CampoProducto> = [
     'pcompra', 'neto', '=neto', 'precio neto', '=precio neto', '=precio lista', '=lista', '=p lista'], 'Precio de compra'],
   ['moneda', MONEDA, 'Moneda'],
   ['stock', ['stock', 'stk', 'cant', 'exist', 'unidades'], 'Stock'],
-  ['minimo', ['minimo', 'stock min', 'existencia min', 'min', 'punto pedido'], 'Stock mínimo'],
+  ['minimo', ['minimo', 'stock min', 'stk min', 'exist min', 'existencia min', 'min', 'punto pedido'], 'Stock mínimo'],
   ['categoria', ['categoria', 'rubro', 'familia', 'seccion', 'grupo', 'linea', 'subrubro'], 'Categoría'],
   ['proveedor', ['proveedor', 'prov', 'distribuidor'], 'Proveedor'],
   ['marca', ['marca', 'fabricante'], 'Marca'],
