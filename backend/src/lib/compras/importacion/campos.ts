@@ -28,6 +28,8 @@ import { type Columnas, columnasOfrecidas, type Ofrecidos } from '../planillas/r
 /** What a row of a sheet of products says. Money is in centavos. */
 export interface DatosFila {
   nombre?: string;
+  /** Without what other columns add to it. */
+  soloNombre?: string;
   /** The barcode, or whatever code the article goes by. */
   codigo?: string;
   /** The shop's own number, where the sheet has both. */
@@ -49,7 +51,7 @@ export interface DatosFila {
 
 /** A measure in a column of its own is part of the name. */
 export type CampoProducto =
-  Exclude<keyof DatosFila, 'otroCodigo' | 'quizasTotal'> | 'barras' | 'medida' | 'moneda';
+  Exclude<keyof DatosFila, 'soloNombre' | 'otroCodigo' | 'quizasTotal'> | 'barras' | 'medida' | 'moneda';
 
 // biome-ignore format: the words read better as paragraphs than one to a line
 export const CAMPOS: Ofrecidos<CampoProducto> = [
@@ -140,7 +142,10 @@ export function leerFilaDatos(
   for (const [campo, indice] of columnas) {
     if (campo !== 'medida') continue;
     const medida = celdas[indice];
-    if (datos.nombre) datos.nombre = conMedida(datos.nombre, medida).slice(0, 120);
+    if (datos.nombre) {
+      datos.soloNombre ??= datos.nombre;
+      datos.nombre = conMedida(datos.nombre, medida).slice(0, 120);
+    }
     // Under that title some write how it is sold.
     if (ofrecidos.some(([otro]) => otro === 'unidad')) datos.unidad ??= leerUnidad(textoDeCelda(medida, 40));
   }

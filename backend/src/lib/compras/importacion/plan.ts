@@ -182,7 +182,10 @@ class Planificador {
     const porCodigo = this.actuales.porCodigo.get(codigo);
     if (porCodigo) return this.cambiar(porCodigo, fila, datos, medidas, avisos);
     const clave = normalizarBusqueda(datos.nombre);
-    const actual = this.elQueSeLlama(clave, datos, medidas);
+    const aSecas = normalizarBusqueda(datos.soloNombre);
+    const actual =
+      this.elQueSeLlama(clave, datos, medidas) ??
+      (this.repetidos.tocayos.has(aSecas) ? undefined : this.elQueSeLlama(aSecas, datos, medidas));
     if (typeof actual === 'string') return conError(actual);
     if (actual) return this.cambiar(actual, fila, datos, medidas, avisos);
     const { producto } = this.opciones.vocabulario;

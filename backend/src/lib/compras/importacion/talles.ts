@@ -18,6 +18,8 @@ export interface Repetidos {
   /** Names and codes of rows that speak of a size or colour: one article in several. */
   nombres: ReadonlySet<string>;
   codigos: ReadonlySet<string>;
+  /** Names that other columns tell apart: "Yerba", in 500 g and 1 kg. */
+  tocayos: ReadonlySet<string>;
   /** Articles of the shop whose rows bring the codes of several of their sizes: each speaks of its own. */
   articulos: ReadonlySet<string>;
   /** The shop's own numbers beside a barcode: those of one article in several sizes, and those that name no article. */
@@ -35,17 +37,20 @@ export function* repetidosDe(
   { porCodigo, dichas }: Actuales,
 ): Trabajo<Repetidos> {
   const [nombres, codigos, articulos] = [enVariasMedidas(), enVariasMedidas(), enVariasMedidas()];
+  const tocayos = enVariasMedidas();
   const deQuien = new Map<string, string>();
   const deFamilia = new Set<string>();
   const deVarios = new Set<string>();
   const trae = new Set(Object.values(mapeo));
   const puedenRepetir =
+    trae.has('medida') ||
     trae.has('talles') ||
     trae.has('colores') ||
     (trae.has('codigo') && trae.has('barras')) ||
     (trae.has('stock') && dichas.size > 0);
   for (const [, celdas] of puedenRepetir ? filasConDatos(analisis) : []) {
-    const { nombre, otroCodigo, codigo, talles, colores } = leer(celdas).datos;
+    const { nombre, soloNombre, otroCodigo, codigo, talles, colores } = leer(celdas).datos;
+    tocayos.contar(normalizarBusqueda(soloNombre ?? nombre), normalizarBusqueda(nombre));
     if (otroCodigo !== undefined) {
       const clave = normalizarBusqueda(nombre);
       const otro = deQuien.get(otroCodigo);
@@ -64,6 +69,7 @@ export function* repetidosDe(
   return {
     nombres: nombres.repetidos,
     codigos: codigos.repetidos,
+    tocayos: tocayos.repetidos,
     articulos: articulos.repetidos,
     deFamilia,
     deVarios,

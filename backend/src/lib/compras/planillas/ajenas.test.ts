@@ -393,6 +393,29 @@ const CASOS: { [que: string]: Caso } = {
     dice: ['2 nuevo: precio $ 8.840,00', '3 nuevo: precio $ 33.150,00', '4 nuevo: precio $ 900,00'],
     entra: ['Llave 1/2"|||8840|0||1001', 'Llave 2"|||33150|0||1002', 'Soga|||900|0||1003'],
   },
+  'a column that tells some articles apart, beside those that the shop has without it': {
+    rubro: 'kiosco',
+    antes: (db) => {
+      for (const nombre of ['Esponja', 'Trapo']) producto(db, nombre, { precioCentavos: 100 });
+    },
+    archivo: csv(
+      'Artículo;Presentación;Precio\nJabón;Chico;2\nJabón;Grande;3\nEsponja;Doble;4\nTrapo;;5\nTrapo;Gris;6\n',
+    ),
+    dice: [
+      '2 nuevo: precio $ 2,00',
+      '3 nuevo: precio $ 3,00',
+      '4 actualiza: precio $ 1,00 → $ 4,00',
+      '5 actualiza: precio $ 1,00 → $ 5,00',
+      '6 nuevo: precio $ 6,00',
+    ],
+    entra: [
+      'Esponja|||4|0||',
+      'Trapo|||5|0||',
+      'Jabón Chico|||2|0||',
+      'Jabón Grande|||3|0||',
+      'Trapo Gris|||6|0||',
+    ],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
