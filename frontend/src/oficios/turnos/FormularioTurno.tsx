@@ -210,6 +210,8 @@ function UnaDeLasSuyas({
         placeholder={suyas.map((m) => nombreAmable(m.nombre)).join(', ')}
         sugerencias={suyas.map((m) => m.nombre)}
         value={mascota ?? ''}
+        // The only one came by itself, and another name takes its place.
+        onFocus={({ currentTarget }) => currentTarget.select()}
         onChange={({ currentTarget: { value } }) => {
           const esa = suyas.find((m) => seLlama(value)(m.nombre));
           f.cambiar({ mascotaId: esa?.id ?? null, mascota: value });

@@ -1,5 +1,6 @@
 import type { ServicioOfrecido } from '#servidor/lib/oficios/servicios.ts';
 import type { Turno } from '#servidor/lib/oficios/turnos.ts';
+import { juntar } from '#shared/formato.ts';
 import type { Borrador } from '@/ventas/vender/cuentas/borrador.ts';
 import type { DelPapel, ReglaDeRenglon, ReglaDeVenta } from '@/ventas/vender/cuentas/reglas.ts';
 
@@ -35,7 +36,8 @@ export const deTurno = (
     {
       productoId,
       varianteId,
-      nombre,
+      // Of two baths, the one that is taken off the ticket stays in the agenda.
+      nombre: juntar(nombre, turno.mascota),
       unidad: 'u',
       cantidad: 1,
       listaCentavos: servicio.precioCentavos,
