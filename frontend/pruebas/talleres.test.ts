@@ -499,6 +499,7 @@ test('the baths of one family are charged together, from the agenda or by their 
   await caja.total('$ 8.000,00');
   await llevar('ROCKY');
   await caja.total('$ 16.000,00');
+  await pagina.getByText('Baño · ROCKY').waitFor();
   await llevar('PIPO');
   await caja.dialogo('Ya hay una venta empezada');
   await pulsar('Escape', 'F9');
@@ -511,7 +512,8 @@ test('the baths of one family are charged together, from the agenda or by their 
   await caja.dialogo(/Cliente/);
   await teclear('carla\n');
   await caja.sinDialogo();
-  await pulsar('F9');
+  // Meant for "¿Cómo paga?", which it doesn't answer.
+  await teclear('\nd\n');
   await caja.dialogo('¿Es el turno de TOBY?');
   expect(await t.barreras()).toEqual([]);
   await pulsar('Enter');

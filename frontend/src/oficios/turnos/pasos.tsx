@@ -5,6 +5,8 @@ import { quienSeLlama, seLlama } from '@/clientes/datos.ts';
 import { ErrorApi } from '@/nucleo/api/cliente.ts';
 import { insistir } from '@/nucleo/api/insistir.ts';
 import { puede } from '@/nucleo/sesion/sesion.ts';
+import { noTomar } from '@/nucleo/teclado/enLectura.ts';
+import { hayQueLeer } from '@/nucleo/teclado/gesto.ts';
 import {
   type Borrador,
   cambiarRenglon,
@@ -65,6 +67,9 @@ export const turnos: Pasos<'turno'> = {
       const renglon = venta.renglones.find((r) => puedeSerDeUnTurno(r) && r.productoId === turno.productoId);
       if (!renglon || turnosDe(venta).includes(turno.id)) continue;
       const { EsElTurno } = await import('./Servicios.tsx');
+      // Whoever types ahead has "¿Cómo paga?" in mind.
+      noTomar();
+      hayQueLeer();
       const esEse = await preguntar<boolean>((r) => <EsElTurno turno={turno} {...r} />);
       if (esEse === undefined) return false;
       if (esEse) cambiar((b) => conSuTurno(b, renglon, turno));
