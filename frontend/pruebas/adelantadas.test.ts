@@ -121,9 +121,44 @@ test.each([0, 250])(
     await teclear('12*pan\n');
     await pulsar('F9');
     await registrada(1);
-    expect(await vendido(dueno)).toEqual(['1.5 Jamón cocido, 1 Alfajor, 15 Pan']);
+    // Also from a question that asks for no amount.
+    await escanear(pan);
+    await pulsar('F4');
+    await teclear('100\n');
+    await total('$ 0,00');
+    await pulsar('Enter');
+    await dialogo('No queda nada por cobrar');
+    await teclear('2*pan\n');
+    await pulsar('F9', 'Enter');
+    await registrada(2);
+    expect(await vendido(dueno)).toEqual(['1.5 Jamón cocido, 1 Alfajor, 15 Pan', '3 Pan']);
   },
 );
+
+test('a key that waited counts, also where a scan comes right behind it, and none waits for an answer that never comes', async () => {
+  const comercio = await comercioConPantallas('general');
+  const { codigo: pan } = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
+  const { pagina, escanear, pulsar, teclear } = await puestoDe(comercio, comercio.dueno, '/vender');
+  const { listo, total, dialogo } = mirarMostrador(pagina);
+  await listo();
+  await pagina.exposeFunction('escanear', () => escanear(pan));
+  await pagina.evaluate("addEventListener('keydown', (e) => e.key === '+' && !e.isTrusted && escanear())");
+  const contestar = await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan);
+  await pulsar('+');
+  contestar();
+  await total('$ 300,00');
+
+  await pagina.clock.install();
+  await demorar(pagina, '/productos/leer-codigo*');
+  await escanear(pan);
+  await teclear('pan');
+  await pagina.getByText('Un momento…').waitFor();
+  await pagina.clock.fastForward(11_000);
+  await pagina.getByText('No se tomó lo que escribiste mientras tanto.').waitFor();
+  await pulsar('F10');
+  await dialogo('Más opciones');
+});
 
 test('an Enter for a list that is still being read waits for its rows', async () => {
   const comercio = await comercioConPantallas('ropa');

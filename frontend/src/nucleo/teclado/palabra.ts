@@ -11,15 +11,17 @@ import { PAUSA_MAXIMA_MS } from './rafaga.ts';
  */
 
 let letras = '';
+/** What else was typed before them: "2*". */
+let cifras = '';
 let hayDeNadie = false;
 let esPalabra = false;
 let ultima = Number.NEGATIVE_INFINITY;
 /** What lay on top before the first of them. */
 let capa = 0;
-let llevar: ((letras: string) => void) | undefined;
+let llevar: ((letras: string, cifras: string) => void) | undefined;
 
 /** Where it is known what any word is for: from its second letter on, this brings it there. */
-export function usePalabra(alEmpezar: (letras: string) => void): void {
+export function usePalabra(alEmpezar: NonNullable<typeof llevar>): void {
   useLayoutEffect(() => {
     llevar = alEmpezar;
     return () => {
@@ -46,6 +48,7 @@ function alPulsar(evento: KeyboardEvent): void {
     esPalabra = false;
     capa = capaDeArriba();
   }
+  if (!deNadie || key === 'Enter') cifras = '';
   if (!deNadie) return;
 
   if (escribe && /\p{L}/u.test(key)) {
@@ -53,11 +56,14 @@ function alPulsar(evento: KeyboardEvent): void {
     letras += key;
     // A dialog over that one has letters of its own; and the same letter again goes on to the next choice.
     if (llevar && document.querySelectorAll('[role=dialog]').length === 1) {
-      if (new Set(letras.toLowerCase()).size > 1) llevar(letras.slice(0, -1));
+      if (new Set(letras.toLowerCase()).size > 1) llevar(letras.slice(0, -1), cifras);
       return;
     }
     esPalabra = hayDeNadie && letras.length > 1;
-  } else if (!esPalabra || !escribe) letras = '';
+  } else if (!esPalabra || !escribe) {
+    letras = '';
+    if (escribe) cifras += key;
+  }
   if (!esPalabra) return;
   evento.preventDefault();
   evento.stopImmediatePropagation();

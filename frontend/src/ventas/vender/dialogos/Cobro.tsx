@@ -52,9 +52,9 @@ export function Cobro(props: Props) {
   const cambio = useCambio(venta, tarifas, props.tarifas);
   const rechazado = cambio ? { cierre: {}, ...props.rechazado, rechazo: cambio } : props.rechazado;
   // The letters of a question are its choices, and those of an article that was forgotten are for the search.
-  usePalabra((letras) => {
-    // So is how many, which stands in the amount by then.
-    const [veces = ''] = /^[\d.,]+\*/.exec(campoConFoco()?.value ?? '') ?? [];
+  usePalabra((letras, cifras) => {
+    // So is how many, which stands in the amount by then, if there is one.
+    const [veces = ''] = /^[\d.,]+\*/.exec(campoConFoco()?.value ?? cifras) ?? [];
     flushSync(props.alCerrar);
     document.querySelector<HTMLElement>('main [data-buscador]')?.focus();
     // The key that told it still follows.
