@@ -35,8 +35,10 @@ window.addEventListener('keydown', (evento) => {
   const nombre = nombreDe(evento);
   const esLetra = nombre.length === 1;
   const instante = evento.timeStamp;
-  const enRafaga = esLetra && instante - ultimaLetra <= PAUSA_MAXIMA_MS;
-  if (esLetra) ultimaLetra = instante;
+  // One that was held back was judged when somebody pressed it.
+  const puedeSerDelLector = esLetra && evento.isTrusted;
+  const enRafaga = puedeSerDelLector && instante - ultimaLetra <= PAUSA_MAXIMA_MS;
+  if (puedeSerDelLector) ultimaLetra = instante;
   resolverLetra(!enRafaga);
   if (enRafaga || evento.defaultPrevented || esDelFoco(nombre)) return;
 

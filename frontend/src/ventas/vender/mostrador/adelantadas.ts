@@ -11,37 +11,58 @@ import { pregunta, tareas } from './cola.ts';
  */
 const trabaja = () => tareas.leer().length > 0 && !pregunta.leer().dialogo && capaDeArriba() === 0;
 
+/** By then a register has noticed that its line is cut. Whoever still gets no answer may do something else. */
+const NO_CONTESTA_MS = 10_000;
+
 /** For the till's screen, while it is on show. */
 export function useAdelantadas(): void {
   useEffect(() => {
+    let atendida: unknown;
+    let desde = 0;
     let reloj: ReturnType<typeof setInterval> | undefined;
+    const sigue = () => trabaja() && performance.now() - desde < NO_CONTESTA_MS;
     function retiene(): boolean {
-      if (!trabaja()) return false;
-      reloj ??= setInterval(() => seHaceEsperar.poner(hayAdelantadas()), SE_NOTA_MS);
-      return true;
+      if (sigue()) vigilar();
+      return sigue();
     }
-    function avanzar(): void {
+    function vigilar(): void {
+      reloj ??= setInterval(() => {
+        if (sigue()) return seHaceEsperar.poner(hayAdelantadas());
+        if (trabaja()) noTomar();
+        soltar();
+      }, SE_NOTA_MS);
+    }
+    function soltar(): void {
       if (reloj) seHaceEsperar.poner(false);
       clearInterval(reloj);
       reloj = undefined;
       soltarAdelantadas();
     }
-    const alQuedarLibre = () => trabaja() || avanzar();
+    function alAvanzar(): void {
+      const [primera] = tareas.leer();
+      if (primera !== atendida) desde = performance.now();
+      atendida = primera;
+      if (!trabaja()) soltar();
+      // One of those that were held may have asked for more, which the others wait for.
+      else if (hayAdelantadas()) vigilar();
+    }
     function alPreguntar(): void {
       const { dialogo, seSabe } = pregunta.leer();
       // What was scanned asks something itself, and nobody had that answer in mind.
       if (dialogo && !seSabe && tareas.leer()[0]?.tipo === 'entrada') noTomar();
-      alQuedarLibre();
+      atendida = undefined;
+      alAvanzar();
     }
+    alAvanzar();
     const dejar = [
-      retenerTeclas({ sigue: trabaja, retiene }),
+      retenerTeclas({ sigue, retiene }),
       pregunta.escuchar(alPreguntar),
-      tareas.escuchar(alQuedarLibre),
+      tareas.escuchar(alAvanzar),
     ];
     return () => {
       for (const dejarDeMirar of dejar) dejarDeMirar();
       noTomar();
-      avanzar();
+      soltar();
     };
   }, []);
 }
