@@ -51,10 +51,12 @@ export function distancia(
   return ((ajenas * 100 + incompletas * 2 + mitades) * 100 + largo) * 100 - enOrden;
 }
 
-/** The 1,5 of "2 x 1,5" says less than one that stands alone, and more than a longer figure that begins so. */
+/** The 1,5 of "2 x 1,5" and the 1/2 of "2 1/2" say less than one that stands alone, and more than a longer figure that begins so. */
 const esMitad = (nombre: readonly string[], i: number) =>
-  (nombre[i + 1] === 'x' && [nombre[i], nombre[i + 2]].every(esCifra)) ||
-  (nombre[i - 1] === 'x' && [nombre[i - 2], nombre[i]].every(esCifra));
+  esCifra(nombre[i]) &&
+  (esCifra(nombre[i - 1]) ||
+    (nombre[i - 1] === 'x' && esCifra(nombre[i - 2])) ||
+    (nombre[i + 1] === 'x' && esCifra(nombre[i + 2])));
 
 const esCifra = (palabra = '') => /^\d/.test(palabra);
 

@@ -99,6 +99,9 @@ test('customers are understood as they ask, and get the thing itself before what
       'Luz de emergencia',
       'Tornillo 4 x 50',
       'Tornillo 5 x 60',
+      'Tornillo 60 x 5',
+      'Tornillo 3 x 1 1/2',
+      'Tornillo 1/2 x 2',
       'Pico manguera',
       'Manguera 1/2 x 25 m',
       'Crema dental',
@@ -126,6 +129,8 @@ test('customers are understood as they ask, and get the thing itself before what
     ['caño 20', 'Caño 20 de agua'],
     // A screw is asked for by how thick it is.
     ['tornillo 5', 'Tornillo 5 x 60'],
+    ['tornillo 1/2', 'Tornillo 1/2 x 2'],
+    ['tornillo de 60 x 5', 'Tornillo 60 x 5'],
     ['pinceles', 'Pincel N.º 10'],
     ['luces', 'Luz de emergencia'],
     ['remera lisa talle m', 'Remera lisa'],

@@ -99,13 +99,14 @@ const VALE_EMPEZAR = 4;
 function masCercaPrimero(escritas: readonly string[], hallados: readonly Indexado[]): number[] {
   const [primera = ''] = escritas;
   const unas = singularesDe(primera);
-  const dePaso = escritas.filter((palabra) => DE_PASO.has(palabra));
+  const dePaso = escritas.some((palabra) => DE_PASO.has(palabra));
   const lejos = ({ nombre }: Indexado) => {
     // No name is farther for lacking a "de".
-    const suyo = dePaso.length > 0 ? [...nombre, ...dePaso.filter((p) => !nombre.includes(p))] : nombre;
-    const [suPrimera = ''] = suyo;
+    const dichas = dePaso ? escritas.filter((p) => !DE_PASO.has(p) || nombre.includes(p)) : escritas;
+    const [suPrimera = ''] = nombre;
     const empieza = suPrimera.startsWith(primera) || unas.includes(suPrimera);
-    return distancia(escritas, suyo, suyo.length - (empieza ? VALE_EMPEZAR : 0));
+    const largo = nombre.length + escritas.length - dichas.length;
+    return distancia(dichas, nombre, largo - (empieza ? VALE_EMPEZAR : 0));
   };
   return hallados
     .map((hallado) => ({ id: hallado.id, lejos: lejos(hallado) }))
