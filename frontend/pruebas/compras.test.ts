@@ -276,9 +276,7 @@ test('what somebody paid out of the till and noted there leaves it once, whateve
   const { pagina, pulsar, teclear, dialogo, enCampo } = t;
   await pagina.getByRole('button', { name: 'Retiro o gasto' }).click();
   await enCampo('Importe');
-  await teclear('30\nLechero');
-  await pagina.getByLabel('Un gasto del negocio').check();
-  await pulsar('Enter');
+  await teclear('30\nLechero\n');
   await expect.poll(t.enCaja).toBe(47_000);
 
   const irA = (camino: string) => pagina.goto(new URL(camino, pagina.url()).href);
@@ -309,17 +307,9 @@ test('what somebody paid out of the till and noted there leaves it once, whateve
   await enCampo(/^Importe/);
   await teclear('30');
   await dice(dialogo('Anotar un gasto')).toContain('no salen otra vez');
+  await dialogo('Anotar un gasto').getByLabel('Cómo se pagó').selectOption('Efectivo de la caja');
+  await dice(dialogo('Anotar un gasto')).toContain('Así salen otra vez.');
   expect(t.enCaja()).toBe(47_000);
-
-  // What the owner takes home is no payment: of that they are only told.
-  const retiro = { idLocal: 'uno', tipo: 'retiro', importeCentavos: 4000, motivo: 'Para casa' };
-  expect((await t.dueno.post('/caja/movimiento', retiro)).estado).toBe(201);
-  await irA('/gastos');
-  await dice(pagina.getByRole('main')).toContain('No hay gastos en esos días');
-  await pulsar('F2');
-  await enCampo(/^Importe/);
-  await teclear('40');
-  await dice(dialogo('Anotar un gasto')).toContain('"Para casa". Así salen otra vez.');
 });
 
 test('an expense of today leaves the till where that has it, and stays in a closed one', async () => {

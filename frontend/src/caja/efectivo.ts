@@ -33,19 +33,12 @@ export function useSalidaAnotada() {
   const { data, isLoading } = useConsulta<MovimientoCaja[]>(
     useSesion().puede('caja') ? '/caja/sacados' : null,
   );
-  /** Exactly that much, and rather what was noted as an expense. */
-  function yaSalio(centavos: number | null): MovimientoCaja | undefined {
-    const iguales = data?.filter((m) => m.importeCentavos === centavos);
-    return iguales?.find((m) => m.tipo === 'gasto') ?? iguales?.[0];
-  }
   return {
     ...salida,
     esperando: salida.esperando || isLoading,
-    yaSalio,
-    /** Until somebody chooses. A withdrawal may have been for anything: then they are only told of it. */
-    medio: (centavos: number | null, deuda = centavos) =>
-      yaSalio(centavos)?.tipo === 'gasto' ? 'otro' : salida.medio(deuda),
-  } as const;
+    /** Exactly that much. */
+    yaSalio: (centavos: number | null) => data?.find((m) => m.importeCentavos === centavos),
+  };
 }
 
 /** Beside how something is paid: that money leaves the till once. */

@@ -48,7 +48,7 @@ interface APagar extends Borrador {
 }
 
 /**
- * Paid in cash, unless somebody says otherwise or noted it as an expense already. They are asked when the till hasn't
+ * Paid in cash, unless somebody says otherwise or took it out of the till already. They are asked when the till hasn't
  * that much, or when the supplier has money of the shop's already, as after a purchase that was annulled.
  */
 function conPropuesta(
@@ -57,9 +57,10 @@ function conPropuesta(
   aFavor: boolean,
 ): APagar {
   const total = totalDe(borrador.renglones);
-  const alcanza = salida.alcanza(total) || salida.medio(total) === 'otro';
+  const alcanza = salida.alcanza(total) || salida.yaSalio(total);
   const paga = borrador.paga ?? (alcanza && !aFavor ? 'todo' : null);
-  return { ...borrador, paga, medio: borrador.medio ?? salida.medio(pagoDe({ ...borrador, paga })) };
+  const pago = pagoDe({ ...borrador, paga });
+  return { ...borrador, paga, medio: borrador.medio ?? (salida.yaSalio(pago) ? 'otro' : salida.medio(pago)) };
 }
 
 function pagoDe({ paga, pagoCentavos, renglones }: Borrador): number {

@@ -57,7 +57,7 @@ export function FormularioGasto({ gasto, alCerrar }: { gasto?: Gasto; alCerrar()
   const f = useFormulario<DatosGasto>(gasto ?? nuevo, gasto);
   const salida = useSalidaAnotada();
   const yaSalio = gasto ? undefined : salida.yaSalio(f.datos.importeCentavos);
-  const medio = f.datos.medio ?? salida.medio(f.datos.importeCentavos);
+  const medio = f.datos.medio ?? (yaSalio ? 'otro' : salida.medio(f.datos.importeCentavos));
   const [leido, setLeido] = useState<File | null>(null);
   const [enLectura, setEnLectura] = useState<File | null>(null);
   const archivo = enLectura ?? leido;

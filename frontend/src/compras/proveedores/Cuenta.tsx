@@ -130,8 +130,9 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
   });
   const { importeCentavos } = f.datos;
   // What was proposed for the whole debt stays when less is paid.
-  const propuesto = salida.medio(importeCentavos, Math.max(saldoCentavos, importeCentavos ?? 0));
-  const medio = f.datos.medio ?? propuesto;
+  const propuesto = salida.medio(Math.max(saldoCentavos, importeCentavos ?? 0));
+  const yaSalio = salida.yaSalio(importeCentavos);
+  const medio = f.datos.medio ?? (yaSalio ? 'otro' : propuesto);
   const pagar = useAccion(
     (api) => api.post<CuentaProveedor>(`/compras/cuentas/${proveedorId}/pago`, { ...f.datos, medio }),
     {
@@ -157,7 +158,7 @@ export function Pagar({ cuenta, alCerrar }: { cuenta: CuentaProveedor; alCerrar(
         description={decirDespues(saldoCentavos - (importeCentavos ?? 0))}
         {...f.campo('importeCentavos')}
       />
-      <CampoMedioProveedor {...f.campo('medio')} valor={medio} yaSalio={salida.yaSalio(importeCentavos)} />
+      <CampoMedioProveedor {...f.campo('medio')} valor={medio} yaSalio={yaSalio} />
       <TextInput label="Detalle" placeholder="Recibo 0001-234" maxLength={120} {...f.texto('detalle')} />
     </Dialogo>
   );
