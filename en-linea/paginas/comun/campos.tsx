@@ -1,6 +1,6 @@
 import { type InputHTMLAttributes, type ReactNode, useState } from 'react';
 import { aCentavos, aPesos, conComaDecimal, escribirNumero, leerCifra, redondear } from '#shared/formato.ts';
-import { enPalabras, queNombran } from '#shared/palabras.ts';
+import { enPalabras } from '#shared/palabras.ts';
 
 type DeEntrada = Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'>;
 
@@ -56,7 +56,7 @@ export function Buscador({ etiqueta, valor, cambiar }: Props<string>) {
 export function buscadorDe<T>(todos: readonly T[], textoDe: (uno: T) => string): (escrito: string) => T[] {
   const textos = todos.map((uno) => enPalabras(textoDe(uno)).join(' '));
   return (escrito) => {
-    const palabras = queNombran(enPalabras(escrito));
+    const palabras = enPalabras(escrito);
     return todos.filter((_, i) => palabras.every((palabra) => textos[i]?.includes(palabra)));
   };
 }

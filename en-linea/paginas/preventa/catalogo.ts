@@ -1,4 +1,5 @@
 import { formatearNumero, juntar } from '#shared/formato.ts';
+import { enPalabras, queNombran } from '#shared/palabras.ts';
 import type {
   ArticuloDeCatalogo,
   CatalogoPreventista,
@@ -15,11 +16,13 @@ export type Catalogo = ReturnType<typeof prepararCatalogo>;
 
 export function prepararCatalogo(recibido: CatalogoPreventista) {
   const { articulos = [], clientes = [], listas = [], iva = [], pedidos = [], nuevos = {} } = recibido;
+  const buscar = buscadorDe(articulos, ({ n, c, k }) => juntar(n, c, k));
   return {
     ...recibido,
     ...{ articulos, clientes, listas, iva, pedidos, nuevos },
     categorias: [...new Set(articulos.flatMap(({ k }) => k ?? []))],
-    buscar: buscadorDe(articulos, ({ n, c, k }) => juntar(n, c, k)),
+    /** "Yerba de 500" is no article's whole name. A customer's "de" is theirs. */
+    buscar: (escrito: string) => buscar(queNombran(enPalabras(escrito)).join(' ')),
     /** By its own variant and by its pack's. */
     porVariante: new Map(
       articulos.flatMap((uno) => [uno.v, ...(uno.b ? [uno.b.v] : [])].map((v) => [v, uno] as const)),
