@@ -1,4 +1,5 @@
 import { normalizarBusqueda } from '#shared/formato.ts';
+import { agruparPor } from '#shared/tablas.ts';
 import type { Fila } from '../../archivos/planilla/index.ts';
 import type { Trabajo } from '../../nucleo/trabajo.ts';
 import { codigoDeCelda, diceNada, textoDeCelda } from './celdas.ts';
@@ -45,7 +46,10 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
     const tocayos = porNombre.get(nombre) ?? new Map<string, Fila>();
     porNombre.set(nombre, tocayos.set(codigo || `fila ${fila}`, celdas));
   }
-  const repetidos = [...porNombre.values()].filter((tocayos) => tocayos.size > 1);
+  const repetidos = Array.from(porNombre.values(), (tocayos) => [...tocayos.values()]).filter(
+    (tocayos) => tocayos.length > 1,
+  );
+  let juntos = repetidos;
   const deProveedor = columnas.some(([campo]) => campo === 'descripcion');
   const primeras = hoja.filas.slice(hoja.filaEncabezado + 1, hoja.filaEncabezado + 200);
   const delNombreTambien: number[] = [];
@@ -55,18 +59,31 @@ export function* columnasDelNombre(hoja: HojaConTitulos, mapeo: Mapeo<string>): 
     const loDice = (dicho: string) => (DICE_CUANTO.test(titulo) ? dicho !== '' : SON_PALABRAS.test(dicho));
     const dichos = deProveedor ? valoresDe(primeras, indice) : [];
     const medidas = dichos.filter((dicho) => ES_MEDIDA.test(dicho.toLowerCase()));
+    const sonMedidas = 2 * medidas.length > dichos.length;
+    const dichoEn = (celdas: Fila) => {
+      const dicho = normalizarBusqueda(textoDeCelda(celdas[indice], 40));
+      return loDice(dicho) ? dicho : '';
+    };
     // By chance, any column differs between some namesakes, and a list has an article twice.
-    let faltan =
-      2 * medidas.length > dichos.length ? 0 : Math.max(1, repetidos.length / 5, porNombre.size / 20);
+    let faltan = sonMedidas ? 0 : Math.max(1, repetidos.length / 5, porNombre.size / 20);
     for (const tocayos of repetidos) {
       if (faltan <= 0) break;
       yield;
-      const suyos = Array.from(tocayos.values(), (celdas) =>
-        normalizarBusqueda(textoDeCelda(celdas[indice], 40)),
-      );
-      if (new Set(suyos.filter(loDice)).size > 1) faltan--;
+      if (new Set(tocayos.map(dichoEn).filter(Boolean)).size > 1) faltan--;
     }
-    if (faltan <= 0) delNombreTambien.push(indice);
+    if (faltan > 0) continue;
+    const separados: Fila[][] = [];
+    let separa = sonMedidas;
+    for (const tocayos of juntos) {
+      yield;
+      const porDicho = agruparPor(tocayos, dichoEn);
+      separa ||= porDicho.size > 1;
+      separados.push(...porDicho.values());
+    }
+    // What the columns before it tell apart needs no other one.
+    if (!separa) continue;
+    juntos = separados.filter((tocayos) => tocayos.length > 1);
+    delNombreTambien.push(indice);
   }
   return delNombreTambien;
 }
