@@ -2,7 +2,7 @@ import { redondear } from '#shared/formato.ts';
 import type { FueraDelEstante } from '#shared/recuentos.ts';
 import type { Base } from '../../db/conexion.ts';
 import { fila, filas, sql } from '../../db/sql.ts';
-import { type Salida, salidasDeStock } from './salidas.ts';
+import type { Salida } from './salidas.ts';
 import { SIN_DECIR } from './stock.ts';
 import { vendidoSinSeguir } from './vendido.ts';
 
@@ -24,19 +24,18 @@ export function presentarAfuera(...deCadaAla: readonly Leer[]): void {
 export const loQueEstaAfuera = (db: Base, instante = new Date().toISOString()) =>
   porVariante(lugares.flatMap((leer) => leer(db, instante)));
 
-/** By variant, what is put aside for customers who left a deposit. */
-export function loApartado(db: Base): Map<number, number> {
-  const apartadas = filas<Salida & { contiene: 0 | 1 }>(
-    db,
-    sql`SELECT i.variante_id AS varianteId, i.cantidad, p.es_kit = 1 OR p.pack_variante_id IS NOT NULL AS contiene
-        FROM senas s CROSS JOIN sena_items i ON i.sena_id = s.id
-        JOIN variantes v ON v.id = i.variante_id JOIN productos p ON p.id = v.producto_id
-        WHERE s.estado = 'apartada' AND i.retirado_venta_id IS NULL`,
+/** By variant, what is put aside for customers who left a deposit: of a kit or a pack, what it held then. */
+export const loApartado = (db: Base) =>
+  porVariante(
+    filas<Salida>(
+      db,
+      sql`SELECT DISTINCT i.id, COALESCE(m.variante_id, i.variante_id) AS varianteId,
+                 COALESCE(-m.cantidad, i.cantidad) AS cantidad
+          FROM senas s CROSS JOIN sena_items i ON i.sena_id = s.id AND i.retirado_venta_id IS NULL
+          LEFT JOIN movimientos_stock m ON m.referencia = 'sena_item:' || i.id AND m.tipo = 'apartado'
+          WHERE s.estado = 'apartada'`,
+    ),
   );
-  return porVariante(
-    apartadas.flatMap((i) => (i.contiene ? salidasDeStock(db, i.varianteId, i.cantidad) : [i])),
-  );
-}
 
 function porVariante(salidas: readonly Salida[]): Map<number, number> {
   const suma = new Map<number, number>();

@@ -110,12 +110,13 @@ test('what moved after it was counted is told, and taken into account on request
 test('a count tells how many of an article lie in the shop for whoever reserved them, also in a pack', async () => {
   const db = baseConDueno();
   const remera = unica(producto(db, 'Remera', { precioCentavos: 100, stockInicial: 9 }));
-  const pack = unica(producto(db, 'Tres remeras', { packVarianteId: remera, packCantidad: 3 }));
-  const items = [remera, pack].map((varianteId) => ({ varianteId, cantidad: 2 }));
+  const pack = producto(db, 'Varias remeras', { packVarianteId: remera, packCantidad: 3 });
+  const items = [remera, unica(pack)].map((varianteId) => ({ varianteId, cantidad: 2 }));
   const datos = { cliente: 'Ana Paz', items, medio: 'efectivo', senaCentavos: 100 };
   const { sena } = crearSena(db, TODAS, datos, AUTOR);
   const id = abrir(db);
   expect((await detalleRecuento(db, id)).items).toMatchObject([{ sistema: 1, apartados: 8 }]);
+  modificarProducto(db, pack.id, { packVarianteId: remera, packCantidad: 6 }, AUTOR, TODAS);
   expect(contar(db, id, { varianteId: remera, cantidad: 9 })).toMatchObject({ apartados: 8 });
   cancelarSena(db, TODAS, sena.id, {}, AUTOR);
   expect((await detalleRecuento(db, id)).items[0]).not.toHaveProperty('apartados');
