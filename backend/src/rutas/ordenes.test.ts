@@ -372,6 +372,7 @@ test('a repair whose sale came back whole is open again, and counts once however
   );
   await vuelve(otra);
   expect(await comoQuedo()).toEqual(abierta);
+  await bien(t.pasar(id, 'cancelada'));
   await bien(t.anular(resto.id));
   expect(await comoQuedo()).toEqual(cobrada);
 });

@@ -249,6 +249,11 @@ export function cerrarOrdenDevuelta(db: Base, ordenId: number, ventaId: number, 
   }
   if (contenido !== contenidoDeLaOrden(db, ventaId))
     throw new ErrorUsuario('No se puede anular: la orden que volvió cambió después.');
+  // Whoever gave its money back was done with it.
+  ejecutar(
+    db,
+    sql`UPDATE ordenes_trabajo SET estado = 'terminada' WHERE id = ${ordenId} AND estado = 'cancelada'`,
+  );
   marcarOrdenCobrada(db, ordenId, ventaId, texto(entregado) || undefined);
 }
 
