@@ -1,4 +1,4 @@
-import { aCentavos, normalizarEspacios, texto } from '#shared/formato.ts';
+import { aCentavos, normalizarBusqueda, normalizarEspacios, texto } from '#shared/formato.ts';
 import { MAXIMO_ARCHIVOS_ARTICULOS } from '#shared/listas.ts';
 import { esClaveDe } from '#shared/tablas.ts';
 import type { Base } from '../../../db/conexion.ts';
@@ -10,7 +10,14 @@ import { ErrorUsuario } from '../../nucleo/errores.ts';
 import { funcionesActivas } from '../../nucleo/funciones.ts';
 import { vocabularioDe } from '../../nucleo/rubro.ts';
 import { deCorrido, enTurnos, type Trabajo } from '../../nucleo/trabajo.ts';
-import { hallarTitulos, limpiarEncabezado } from '../planillas/columnas.ts';
+import { conMedida, textoDeCelda } from '../planillas/celdas.ts';
+import {
+  columnasDe,
+  type HojaConTitulos,
+  hallarTitulos,
+  limpiarEncabezado,
+  type Mapeo,
+} from '../planillas/columnas.ts';
 import { repartirColumnas } from '../planillas/disputas.ts';
 import { numeroLeido, textoLeido } from '../planillas/leido.ts';
 import {
@@ -24,6 +31,7 @@ import {
   mapeoEnUso,
   type Revision,
 } from '../planillas/revision.ts';
+import { leerActuales } from './actuales.ts';
 import { CAMPOS, type CampoProducto, camposDe, esCifra } from './campos.ts';
 import { planificar } from './plan.ts';
 
@@ -50,11 +58,34 @@ export function* analizarFilas(
   controlarFilas(filas, 100_000, vocabularioDe(db).producto);
   const hoja = { archivo, hojas, ...detectarEncabezado(filas) };
   const mapeoDetectado = yield* repartirColumnas(hoja, CAMPOS, esCifra);
+  for (const indice of yield* seguianAlNombre(db, hoja, mapeoDetectado)) mapeoDetectado[indice] = 'medida';
   const sumarIva = seSumabaElIva(db, hoja.titulos);
   return {
     ...(yield* resultado(db, ANALISIS.guardar(db, { ...hoja, mapeoDetectado }), { sumarIva })),
     sumarIva,
   };
+}
+
+/** The columns with which the shop's articles got their names, where this sheet has no two of one name any more. */
+function* seguianAlNombre(
+  db: Base,
+  { filas, filaEncabezado, titulos }: HojaConTitulos,
+  mapeo: Mapeo<CampoProducto>,
+): Trabajo<number[]> {
+  const columnas = new Map(columnasDe(mapeo));
+  const deNombre = columnas.get('nombre');
+  // Codes tell which article it is, whatever its name.
+  if (deNombre === undefined || columnas.has('codigo') || columnas.has('barras')) return [];
+  const { porNombre } = yield* leerActuales(db);
+  const existe = (nombre: string) => porNombre.has(normalizarBusqueda(nombre));
+  const primeras = filas.slice(filaEncabezado + 1, filaEncabezado + 200);
+  return titulos.flatMap((_, indice) => {
+    const sigue = (fila: Fila) => {
+      const nombre = textoDeCelda(fila[deNombre], 120);
+      return !existe(nombre) && existe(conMedida(nombre, fila[indice]));
+    };
+    return mapeo[indice] === undefined && primeras.some(sigue) ? indice : [];
+  });
 }
 
 const AJUSTE_SIN_IVA = 'importacion_sin_iva';

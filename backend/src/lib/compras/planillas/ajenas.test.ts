@@ -416,6 +416,15 @@ const CASOS: { [que: string]: Caso } = {
       'Trapo Gris|||6|0||',
     ],
   },
+  'articles that got their names with a column that tells nothing apart any more': {
+    rubro: 'kiosco',
+    antes: (db) => {
+      producto(db, 'Jabón Chico', { precioCentavos: 100 });
+    },
+    archivo: csv('Artículo;Presentación;Precio\nJabón;Chico;2\nTrapo;Gris;3\n'),
+    dice: ['2 actualiza: precio $ 1,00 → $ 2,00', '3 nuevo: precio $ 3,00'],
+    entra: ['Jabón Chico|||2|0||', 'Trapo Gris|||3|0||'],
+  },
   'a cover before the sheet of articles, and another one after it': {
     rubro: 'kiosco',
     archivo: xlsx(
