@@ -25,15 +25,15 @@ test('how many there are is typed before an article at the till as anywhere else
   await total('$ 300,00');
   // Who means that one comes back is told how, and nothing happened to the line above.
   await vender('-1*candado');
-  await dialogo('¿Se vende o vuelve?');
+  await dialogo('No se vendió «−1*»');
   await total('$ 200,00');
-  await pulsar('Escape');
+  await pulsar('Enter');
   await sinDialogo();
   await total('$ 300,00');
   // One less, and two of another.
   await vender('-2*candado');
-  await dialogo('¿Se vende o vuelve?');
-  await pulsar('Enter');
+  await dialogo('No se vendió «−2*»');
+  await pulsar('F2');
   await sinDialogo();
   await total('$ 2.200,00');
   // Only what follows a "−" at once is asked about.

@@ -1,3 +1,4 @@
+import { Boton } from '@/nucleo/componentes/Boton.tsx';
 import { Dialogo } from '@/nucleo/componentes/Dialogo.tsx';
 import { tiene } from '@/nucleo/sesion/sesion.ts';
 import { type Borrador, renglonActual, sumarAlActual } from '../cuentas/borrador.ts';
@@ -37,10 +38,19 @@ async function seVenden(veces: string, antes: Borrador | undefined): Promise<boo
     : 'Si vuelve algo que ya se cobró, anulá esa venta en Ventas.';
   const vende = await preguntar<true>(({ alResponder, alCerrar }) => (
     <Dialogo
-      titulo="¿Se vende o vuelve?"
-      subtitulo={`Escribiste «−» y «${veces}*». ${comoVuelve}`}
+      titulo={`No se vendió «−${veces}*»`}
+      subtitulo={comoVuelve}
       alCerrar={alCerrar}
-      enviar={{ texto: `Vender ${veces}`, hacer: () => alResponder(true) }}
+      pie={
+        <>
+          <Boton tecla="F2" onClick={() => alResponder(true)}>
+            Vender {veces}
+          </Boton>
+          <Boton variant="filled" tecla="Enter" onClick={alCerrar}>
+            Entendido
+          </Boton>
+        </>
+      }
     />
   ));
   if (!vende) cambiar((b) => conElQuePerdio(b, antes));
