@@ -247,8 +247,12 @@ export function cerrarOrdenDevuelta(db: Base, ordenId: number, ventaId: number, 
       `Anulá primero la venta N.º ${otra}.`,
     );
   }
-  if (contenido !== contenidoDeLaOrden(db, ventaId))
-    throw new ErrorUsuario('No se puede anular: la orden que volvió cambió después.');
+  if (contenido !== contenidoDeLaOrden(db, ventaId)) {
+    throw new ErrorUsuario(
+      'No se puede anular: la orden que volvió cambió después.',
+      'Dejala como estaba, o deshacé ese cambio.',
+    );
+  }
   // Whoever gave its money back was done with it.
   ejecutar(
     db,
