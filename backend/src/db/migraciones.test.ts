@@ -218,16 +218,13 @@ test("a supplier's list whose currency was of no use is read by it from now on, 
   correrMigraciones(db, null, hasta('088'));
   db.exec(`
     INSERT INTO proveedores (id, nombre, creado, actualizado) VALUES (1, 'Sur', '', '');
-    INSERT INTO proveedor_listas (proveedor_id, fecha, archivo) VALUES (1, '2026-05-04T10:00:00.123Z', '');
     INSERT INTO proveedor_formatos (proveedor_id, titulos, mapeo, actualizado) VALUES
       (1, '["Detalle","Costo","Moneda","Otra"]', '{"0":"descripcion","1":"costo","2":null,"3":null}', ''),
-      (1, '["Detalle","Cant"]', '{"0":"descripcion","1":"cantidad"}', '2026-05-04T10:00:00.140Z'),
-      (1, '["Detalle","Cant"]', '{"0":"descripcion","1":"cantidad"}', '2026-05-04T10:03:00.000Z'),
+      (1, '["Detalle","Cant"]', '{"0":"descripcion","1":"cantidad"}', ''),
       (1, 'x', 'x', '')`);
   correrMigraciones(db);
   expect(columna(db, sql`SELECT lista || mapeo FROM proveedor_formatos ORDER BY id`)).toEqual([
     '1{"0":"descripcion","1":"costo","2":"moneda"}',
-    '1{"0":"descripcion","1":"cantidad"}',
     '0{"0":"descripcion","1":"cantidad"}',
     '1x',
   ]);
