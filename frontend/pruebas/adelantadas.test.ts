@@ -13,10 +13,12 @@ test('what is typed ahead of a slow service does what it would have done with a 
   const { listo, dialogo, registrada, total, sinDialogo } = mirarMostrador(pagina);
   await listo();
 
-  // Two of them, by debit card. In the search box, "d" would sell the jam.
+  // Two of them, by transfer, no, by debit card. In the search box, "d" would sell the jam.
   let contestar = await demorar(pagina, '/productos/leer-codigo*');
   await escanear(pan);
-  await pulsar('+', 'Enter', 'd', 'Enter');
+  await pulsar('+', 'Enter', 't');
+  await pagina.waitForTimeout(600);
+  await pulsar('d', 'Enter');
   contestar();
   await registrada(1);
 

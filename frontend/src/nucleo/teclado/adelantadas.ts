@@ -111,11 +111,18 @@ const SE_PULSAN: Readonly<Record<string, string>> = {
   ' ': 'button, [type=checkbox], [type=radio]',
 };
 
+const pulsadas = new WeakMap<Event, number>();
+
+/** Those that were held back are written closer together than somebody pressed them. */
+export const cuandoSePulso = (tecla: KeyboardEvent) => pulsadas.get(tecla) ?? tecla.timeStamp;
+
 /** Does what the browser would have done with it. */
-function pulsar({ key, code, shiftKey, ctrlKey, altKey }: KeyboardEvent): void {
+function pulsar({ key, code, shiftKey, ctrlKey, altKey, timeStamp }: KeyboardEvent): void {
   const foco = document.activeElement ?? document.body;
   const como = { key, code, shiftKey, ctrlKey, altKey, bubbles: true, cancelable: true };
-  if (!foco.dispatchEvent(new KeyboardEvent('keydown', como)) || ctrlKey || altKey) return;
+  const otra = new KeyboardEvent('keydown', como);
+  pulsadas.set(otra, timeStamp);
+  if (!foco.dispatchEvent(otra) || ctrlKey || altKey) return;
   if (foco instanceof HTMLElement && foco.matches(SE_PULSAN[key] ?? ':not(*)')) foco.click();
   else if (key.length === 1) escribirEn(foco, 'insertText', key);
   else if (key === 'Backspace') escribirEn(foco, 'delete');

@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react';
+import { cuandoSePulso } from './adelantadas.ts';
 import { atajoDe, resolverLetra } from './atajos.ts';
 import { capaDeArriba } from './capas.tsx';
 import { PARA_LEER_MS, porLetra } from './gesto.ts';
@@ -34,10 +35,11 @@ export function usePalabra(alEmpezar: NonNullable<typeof llevar>): void {
 document.addEventListener('keydown', alPulsar, { capture: true });
 
 function alPulsar(evento: KeyboardEvent): void {
-  const { key, timeStamp, repeat, ctrlKey, altKey, metaKey } = evento;
+  const { key, repeat, ctrlKey, altKey, metaKey } = evento;
   if (key === 'Shift' || repeat) return;
-  const pausa = timeStamp - ultima;
-  ultima = timeStamp;
+  const instante = cuandoSePulso(evento);
+  const pausa = instante - ultima;
+  ultima = instante;
   const esDelLector = pausa <= PAUSA_MAXIMA_MS;
   // The letter before may have brought the field that this one is for.
   if (!esDelLector) resolverLetra(true);
