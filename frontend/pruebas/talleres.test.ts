@@ -673,8 +673,18 @@ test('a car booked by telephone pays what its size costs, and its mistyped kilom
     const { id: clienteId } = (await dueno.post('/clientes', { nombre: 'Lía Sosa' })).cuerpo;
     const auto = { patente: 'AC 111 AC', clienteId, marca: 'Fiat', modelo: 'Cronos', tamano: 'chico' };
     await dueno.post('/vehiculos', { ...auto, km: 450_000 });
+    const eva = (await dueno.post('/clientes', { nombre: 'Eva Ríos', telefono: '1144445555' })).cuerpo;
+    await dueno.post('/vehiculos', { clienteId: eva.id, patente: 'AD 222 AD' });
   });
   const { pagina, pulsar, teclear, enCampo, ventana, leer } = t;
+  await pagina.getByRole('row', { name: /RAMÓN PRADO/ }).waitFor();
+  // Her only car comes with her, and asks nothing of who goes on typing.
+  await pulsar('F2');
+  await enCampo('Cliente');
+  await teclear('eva\n10\n');
+  await expect
+    .poll(() => leer('/turnos/2'))
+    .toMatchObject({ cliente: 'EVA RÍOS', vehiculoId: 2, hora: '10:00' });
   await pagina.getByRole('row', { name: /RAMÓN PRADO/ }).click();
   await dice(ventana).toContain('RAMÓN PRADO · 1155557777');
   await pulsar('F4');

@@ -194,7 +194,7 @@ function UnaDeLasSuyas({
 }: Parte & { nuevo: boolean; cliente: { id: number; nombre: string } }) {
   const { puede } = useSesion();
   const { data: suyas, isLoading } = useMascotasDe(cliente.id);
-  useAntesDeMandar(isLoading);
+  useAntesDeMandar(isLoading, { trae: true });
   const [agregando, setAgregando] = useState(false);
   const { mascota, mascotaId } = f.datos;
   const elegir = ({ id, nombre }: Mascota) => f.cambiar({ mascotaId: id, mascota: nombre });
@@ -242,18 +242,22 @@ function ConVehiculo({ f, nuevo }: Parte & { nuevo: boolean }) {
   const { elige } = useSesion();
   const faltaTamano = useFaltaTamano();
   const [sinTamano, setSinTamano] = useState<Vehiculo>();
+  const poner = (vehiculo: Vehiculo) => {
+    // A telephone that its owner gave for this once stays.
+    const suyo = ({ persona }: Datos) => (persona.id === vehiculo.clienteId ? { persona } : {});
+    f.cambiar((d) => ({ ...conVehiculo(vehiculo), ...suyo(d) }));
+  };
   const elegir = (vehiculo: Vehiculo) => {
     const falta = faltaTamano(vehiculo);
     setSinTamano(falta ? vehiculo : undefined);
-    // A telephone that its owner gave for this once stays.
-    const suyo = ({ persona }: Datos) => (persona.id === vehiculo.clienteId ? { persona } : {});
-    if (!falta) f.cambiar((d) => ({ ...conVehiculo(vehiculo), ...suyo(d) }));
+    if (!falta) poner(vehiculo);
   };
   const { persona, vehiculoId } = f.datos;
   const clienteId = nuevo && elige('vehiculos') ? persona.id : undefined;
   const { data: suyos, isLoading } = useConsulta<Vehiculo[]>(clienteId ? '/vehiculos' : null, { clienteId });
-  useAntesDeMandar(isLoading);
-  useLoUnico(suyos, (unico) => vehiculoId === null && elegir(unico));
+  useAntesDeMandar(isLoading, { trae: true });
+  // Its order asks how big it is: a question that nobody expects here would take what is being typed.
+  useLoUnico(suyos, (unico) => vehiculoId === null && poner(unico));
   return (
     <SimpleGrid cols={3} spacing="sm">
       {elige('vehiculos') && (
