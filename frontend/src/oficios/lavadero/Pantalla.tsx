@@ -34,8 +34,8 @@ function Lavadero() {
   const { tiene, puede } = useSesion();
   const [, ir] = useLocation();
   const consulta = useConsulta<FilaLavadero>('/lavadero', {}, { cada: 10_000 });
-  // The first plate is typed as it opens.
-  useAntesDeMandar(consulta.isPending, { trae: true });
+  // The first plate is typed as it opens, and is none of a car that has left since it was open before.
+  useAntesDeMandar(consulta.isFetching && !consulta.isFetchedAfterMount, { trae: true });
   return (
     <Pagina
       titulo="Lavadero"
