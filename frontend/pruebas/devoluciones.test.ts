@@ -105,11 +105,12 @@ test("a scan gives back what it says: a tray's weight, and the size that the sal
 
   await pagina.goto(`${comercio.url}/vender?cambio=${deDos}`);
   await vuelve('Remera · M').waitFor();
+  const antes = ahora();
   await escanear(REMERA, REMERA);
   const pregunta = pagina.getByRole('dialog', { name: 'Remera' });
   await pregunta.waitFor();
   // Pressed before anybody could read it.
-  await teclear('\n', ahora() - 2000);
+  await teclear('\n', antes);
   for (const talle of ['m', 's']) {
     await dice(pregunta).toContain('Elegí el talle');
     await teclear(talle);
