@@ -209,10 +209,15 @@ test('of two people who arrange the quick keys, neither takes away those of the 
     await cargar(dueno, 'Hielo', 100, '7790000000031'),
   ].map(({ id }) => id);
   await dueno.put('/ventas/teclas', { variantes: [pan] });
-  const { pagina, pulsar, escanear } = await puestoDe(comercio, dueno, '/vender');
+  const { pagina, pulsar, escanear } = await puestoDe(comercio, dueno, '/clientes');
+  const contestar = await demorar(pagina, '/ventas/teclas');
+  await pagina.getByRole('link', { name: 'Vender' }).click();
   await pagina.getByRole('button', { name: 'Armar las teclas rápidas' }).click();
+  // Also before those that there are have been read.
   await escanear('7790000000024');
-  await dice(pagina.getByRole('dialog')).toContain('Leche');
+  await dice(pagina.getByRole('dialog')).toContain('1 de ');
+  contestar();
+  await dice(pagina.getByRole('dialog')).toMatch(/Pan[\s\S]*Leche/);
   await dueno.put('/ventas/teclas', { variantes: [pan, hielo] });
   await pulsar('Control+Enter');
   const teclas = async () =>

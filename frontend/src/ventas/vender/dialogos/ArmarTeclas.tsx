@@ -23,23 +23,28 @@ const elegidaDe = ({ varianteId, nombre }: Pick<Tecla, 'varianteId' | 'nombre'>)
   nombre,
 });
 
+const conEstas = (teclas: readonly Elegida[], nuevas: readonly Elegida[]) => [
+  ...teclas,
+  ...nuevas.filter((nueva) => !teclas.some((t) => t.clave === nueva.clave)),
+];
+
 export function ArmarTeclas({ alCerrar }: Cerrable) {
   const consulta = useConsulta<Tecla[]>('/ventas/teclas');
   const guardadas = consulta.data?.map(elegidaDe) ?? [];
-  /** From the first change on, with those that it began with. */
-  const [cambio, setCambio] = useState<Record<'antes' | 'teclas', readonly Elegida[]>>();
+  /** From the first change on, with those that it began with, once they are known. */
+  const [cambio, setCambio] = useState<{ antes?: readonly Elegida[]; teclas: readonly Elegida[] }>();
   const teclas = cambio?.teclas ?? guardadas;
+  // What was scanned while they were still being read comes behind them.
+  if (cambio && !cambio.antes && consulta.data)
+    setCambio({ antes: guardadas, teclas: conEstas(guardadas, cambio.teclas) });
 
   const cambiar = (hacer: (teclas: readonly Elegida[]) => readonly Elegida[]) =>
-    setCambio(({ antes, teclas } = { antes: guardadas, teclas: guardadas }) => ({
-      antes,
-      teclas: hacer(teclas).slice(0, TECLAS_MAXIMO),
+    setCambio((cambio = { ...(consulta.data && { antes: guardadas }), teclas: guardadas }) => ({
+      ...cambio,
+      teclas: hacer(cambio.teclas).slice(0, TECLAS_MAXIMO),
     }));
   const sumar = (nuevas: readonly Pick<Tecla, 'varianteId' | 'nombre'>[]) =>
-    cambiar((estas) => [
-      ...estas,
-      ...nuevas.map(elegidaDe).filter((nueva) => !estas.some((t) => t.clave === nueva.clave)),
-    ]);
+    cambiar((estas) => conEstas(estas, nuevas.map(elegidaDe)));
   const quitar = ({ clave }: Elegida) => cambiar((estas) => estas.filter((t) => t.clave !== clave));
   const mover = (tecla: Elegida, lugar: number) =>
     cambiar((estas) => estas.filter((t) => t.clave !== tecla.clave).toSpliced(Math.max(0, lugar), 0, tecla));
@@ -51,7 +56,9 @@ export function ArmarTeclas({ alCerrar }: Cerrable) {
     async (api) => {
       // Somebody else may have changed them meanwhile.
       const ahora = (await api.get<Tecla[]>('/ventas/teclas')).map(elegidaDe);
-      const todas = cambio ? (conLoDeOtros(cambio.antes, cambio.teclas, ahora) ?? cambio.teclas) : ahora;
+      const todas = cambio?.antes
+        ? (conLoDeOtros(cambio.antes, cambio.teclas, ahora) ?? cambio.teclas)
+        : ahora;
       return api.put('/ventas/teclas', { variantes: todas.map((t) => t.clave) });
     },
     {
