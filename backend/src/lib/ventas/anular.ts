@@ -6,7 +6,7 @@ import { activarPerdidas, type Causa, moverStock } from '../catalogo/stock.ts';
 import { vueltasDeRenglon } from '../catalogo/vendido.ts';
 import { SALDO } from '../clientes/ficha.ts';
 import { type Deshacedor, registrar } from '../nucleo/auditoria.ts';
-import { campos, idDe, textoOpcional } from '../nucleo/entrada.ts';
+import { campos, idDe, idsDe, textoOpcional } from '../nucleo/entrada.ts';
 import { ErrorUsuario } from '../nucleo/errores.ts';
 import { loQueQueda } from './devoluciones.ts';
 import { marcarEncargo } from './especiales.ts';
@@ -102,8 +102,6 @@ export const deshacerVentaAnulada: Deshacedor = (db, { antes }, quien) => {
   vecinos.facturacion.avisarNuevaFactura(db);
   return undefined;
 };
-
-const idsDe = (guardados: unknown) => (Array.isArray(guardados) ? guardados.map(idDe) : []);
 
 function controlarAnulacion(db: Base, { id, estado, cajaCerrada }: Venta): void {
   if (estado === 'anulada') throw new ErrorUsuario('Esa venta ya está anulada.');
