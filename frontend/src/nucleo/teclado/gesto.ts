@@ -40,6 +40,9 @@ const esParaLoQueSeVe = () => empezo > novedad && (empezo > cambio || deMemoria(
 
 const deMemoria = () => document.querySelector(DE_MEMORIA) !== null;
 
+const seEscriben = (...clases: readonly string[]) =>
+  clases.every((una) => una === 'letra' || una === 'Enter');
+
 export const porLetra = () => deLaLetra !== undefined;
 
 /** A letter acts a moment after it was pressed. */
@@ -65,7 +68,14 @@ document.addEventListener(
     const suya = key.length === 1 ? 'letra' : key;
     const pausa = timeStamp - Math.max(ultima, cambio, novedad);
     // One that was held back is older than that: nobody looked before it.
-    if (suya !== clase || (isTrusted && pausa > PARA_LEER_MS)) empezo = timeStamp;
+    const leyo = isTrusted && pausa > PARA_LEER_MS;
+    // "d" and Enter are typed as one, also ahead of what comes unexpected.
+    const deCorrido =
+      isTrusted &&
+      !(target instanceof HTMLInputElement) &&
+      seEscriben(suya, clase) &&
+      timeStamp - novedad <= PARA_LEER_MS;
+    if (leyo || (suya !== clase && !deCorrido)) empezo = timeStamp;
     clase = suya;
     ultima = timeStamp;
     if (key !== 'Enter' || target instanceof HTMLTextAreaElement) return;
