@@ -347,6 +347,15 @@ test("costs that lacked VAT in an old program's sheet lack it in the next one of
   expect((await analizar(hoja)).sumarIva).toBe(false);
 });
 
+test("the shop's own workbook has its costs with VAT, though the model that it came in with had none", async () => {
+  const c = await comercioDePrueba('ferreteria');
+  const { post } = importador(c);
+  const { id }: Revision = (await post('analizar', await descargada(c, '/importaciones/plantilla'))).cuerpo;
+  await post('aplicar', { id, sumarIva: true });
+  const propia: Revision = (await post('analizar', await descargada(c, '/productos/exportar'))).cuerpo;
+  expect([propia.sumarIva, ...dicho(propia)]).toEqual([false, '2 igual: ', '3 igual: ']);
+});
+
 test("the shop's own workbook, imported again, changes nothing; a row for all sizes changes none, and one for each its own", async () => {
   const c = await comercioDePrueba('ropa');
   const { post } = importador(c);
