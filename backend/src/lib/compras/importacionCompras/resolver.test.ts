@@ -145,6 +145,7 @@ test('a row brings as many as was learnt, unless that makes no sense of its pric
   aprender('CAJA', 2280, 6);
   aprender('APURADO', 0, 1, 3500);
   aprender('COSTODECAJA', 13_680, 6, 3500);
+  aprender('OFERTA', 1140, 1, 3500);
   const casos: [codigo: string, descripcion: string, pide: number, trae: number][] = [
     ['BOTELLA', 'VINO X 6', 13_680, 6],
     ['BOTELLA', 'VINO X 6', 2400, 1],
@@ -154,6 +155,8 @@ test('a row brings as many as was learnt, unless that makes no sense of its pric
     ['CAJA', 'VINO TINTO X 6', 14_000, 6],
     ['APURADO', 'VINO FINO X 6', 13_680, 6],
     ['COSTODECAJA', 'VINO X 6', 14_000, 6],
+    // It was bought at half its price once.
+    ['OFERTA', 'VINO X 2', 2280, 1],
     // Free, beside those that are paid.
     ['APURADO', 'VINO FINO X 6', 0, 6],
   ];
