@@ -32,31 +32,33 @@ export function distancia(
 ): number {
   // Each word of the name answers for one: "20 x 20" isn't "20 x 25".
   const quedan = [...nombre];
-  let mitades = 0;
   let incompletas = 0;
   let ajenas = 0;
   for (const palabra of escritas) {
     const cual = quedan.indexOf(palabra);
-    if (cual >= 0) {
-      quedan[cual] = '';
-      if (esMitad(nombre, cual) && !escritas.includes('x')) mitades++;
-    } else {
+    if (cual >= 0) quedan[cual] = '';
+    else {
       incompletas++;
       const esta = nombre.some((suya) => suya.startsWith(palabra));
       if (!esta && !singularesDe(palabra).some((una) => nombre.includes(una))) ajenas++;
     }
   }
+  const aMedias = !escritas.includes('x') && nombre.some((_, i) => esMitad(nombre, quedan, i));
   let enOrden = 0;
   for (const suya of nombre) if (suya.startsWith(escritas[enOrden] ?? ' ')) enOrden++;
-  return ((ajenas * 100 + incompletas * 2 + mitades) * 100 + largo) * 100 - enOrden;
+  return ((ajenas * 100 + incompletas * 2 + Number(aMedias)) * 100 + largo) * 100 - enOrden;
 }
 
-/** The 1,5 of "2 x 1,5" and the 1/2 of "2 1/2" say less than one that stands alone, and more than a longer figure that begins so. */
-const esMitad = (nombre: readonly string[], i: number) =>
+/**
+ * The 1,5 of "2 x 1,5" and the 1/2 of "2 1/2", asked for without the other: they say less than one that stands alone, and
+ * more than a longer figure that begins so.
+ */
+const esMitad = (nombre: readonly string[], quedan: readonly string[], i: number) =>
+  quedan[i] === '' &&
   esCifra(nombre[i]) &&
-  (esCifra(nombre[i - 1]) ||
-    (nombre[i - 1] === 'x' && esCifra(nombre[i - 2])) ||
-    (nombre[i + 1] === 'x' && esCifra(nombre[i + 2])));
+  ((nombre[i]?.includes('/') && esCifra(quedan[i - 1])) ||
+    (nombre[i - 1] === 'x' && esCifra(quedan[i - 2])) ||
+    (nombre[i + 1] === 'x' && esCifra(quedan[i + 2])));
 
 const esCifra = (palabra = '') => /^\d/.test(palabra);
 

@@ -107,6 +107,8 @@ test('customers are understood as they ask, and get the thing itself before what
       'Crema dental',
       'Crema manos',
     ],
+    ...['Tornillo autoperforante 40', 'Tornillo punta fina 4 x 40', 'Cable 2x2,5', 'Cable unipolar 2,5'],
+    ...['Vinagre de alcohol 500 ml', 'Alcohol 70 500 ml', 'Cupla 1 x 1/2', 'Cupla 1 1/2'],
   ];
   const ids = nombres.map((nombre) => producto(db, nombre).id);
   const categoriaNueva = 'Remeras y pantalones';
@@ -127,6 +129,11 @@ test('customers are understood as they ask, and get the thing itself before what
     ['cable de 1.5', 'Cable unipolar 1,5 mm negro'],
     ['cable 2 x 1,5', 'CABLE 2X1,5'],
     ['caño 20', 'Caño 20 de agua'],
+    ['tornillo 4 40', 'Tornillo punta fina 4 x 40'],
+    ['cable 2 2,5', 'Cable 2x2,5'],
+    ['cable 2,5', 'Cable unipolar 2,5'],
+    ['alcohol 500', 'Alcohol 70 500 ml'],
+    ['cupla 1 1/2', 'Cupla 1 1/2'],
     // A screw is asked for by how thick it is.
     ['tornillo 5', 'Tornillo 5 x 60'],
     ['tornillo 1/2', 'Tornillo 1/2 x 2'],
