@@ -395,6 +395,26 @@ test('a repair that came back is open again, whatever else was on its ticket', a
   }
 });
 
+test('a repair is open again once it came back for its money, and not for another part under guarantee', async () => {
+  const t = await tallerDePrueba('taller');
+  const { varianteId } = t.articulo('Alternador', 15_000_000, { stockInicial: 5 });
+  const escobillas = t.articulo('Escobillas', 50_000, { stockInicial: 5 });
+  const { id } = await bien(t.abrir({ renglones: [{ varianteId }] }));
+  await bien(t.pasar(id, 'terminada'));
+  const { renglones } = await bien(t.cobrar(id));
+  const vuelve = { ...renglones[0], devuelveItemId: renglones[0].id };
+  for (const [sale, estado] of [
+    [varianteId, 'entregada'],
+    // They take something else along, and the rest of their money.
+    [escobillas.varianteId, 'terminada'],
+  ]) {
+    const items = [vuelve, { varianteId: sale, cantidad: 1 }];
+    const cambio = await bien(t.vender({ items, reintegro: { medio: 'efectivo' } }, 0));
+    expect((await bien(t.dueno.get(`/ordenes/${id}`))).estado).toBe(estado);
+    await bien(t.anular(cambio.id));
+  }
+});
+
 test("last time's lines come at today's prices, or else the parts that the same model took", async () => {
   const { db, dueno, fiat, vehiculoId, abrir, pasar, articulo } = await tallerDePrueba('lubricentro');
   const aceite = articulo('Aceite', 500);

@@ -382,6 +382,11 @@ export function devueltoDe(itemId: Sql | number, cuales = sql``): Sql {
   return sql`(SELECT ROUND(COALESCE(-SUM(d.cantidad), 0), 3) FROM ${vueltasDeRenglon(itemId)} ${cuales})`;
 }
 
+/** Whether a sold line came back for something else that went out, as under guarantee, and not for its money. */
+export const fueACambio = (itemId: Sql) => sql`
+  EXISTS (SELECT 1 FROM ${vueltasDeRenglon(itemId)} JOIN venta_items otro ON otro.venta_id = dv.id AND otro.cantidad > 0
+          WHERE dv.total_centavos >= 0)`;
+
 /** Of a line of a sale that charged a work order: that it was the order's. Earlier versions didn't tell. */
 export const deSuOrden = (renglon: Sql) =>
   sql`${renglon}.de_orden = (SELECT MAX(de_orden) FROM venta_items WHERE venta_id = ${renglon}.venta_id)`;
