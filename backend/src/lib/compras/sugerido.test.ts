@@ -73,6 +73,18 @@ test.each([
   expect(await pedidoSugerido(db)).toMatchObject(faltan);
 });
 
+test.each([
+  ['one left of a bag that nobody gave a minimum', { stockInicial: 1 }, []],
+  ['none left of it', {}, [{ nombre: 'Suelto', sugerida: 7 }]],
+  ['a bag that is asked for by itself', { stockMinimo: 1 }, [{ nombre: 'Bolsa' }]],
+])('loose food at its minimum, with %s', async (_, bolsa, faltan) => {
+  const { db, articulo } = tiendaQueCompra();
+  const { varianteId } = articulo('Bolsa', bolsa);
+  const suelto = { unidad: 'kg', sueltoDeVarianteId: varianteId, sueltoCantidad: 15 } as const;
+  articulo('Suelto', { ...suelto, stockMinimo: 5, stockInicial: 3 });
+  expect(await pedidoSugerido(db)).toMatchObject(faltan);
+});
+
 test('the price review keeps the margin of each product whose cost changes', () => {
   const { db, articulo } = tiendaQueCompra();
   const [yerba, igual] = [articulo('Yerba'), articulo('Igual')];
