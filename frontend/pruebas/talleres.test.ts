@@ -399,6 +399,44 @@ test('whoever only washes notes the whole name of who did, also on a car that is
   await listos.toContain('BRIAN');
 });
 
+test('a key of the form takes the one person whose name was begun, unless another was picked', async () => {
+  const t = await local('lavadero', '/lavadero', async ({ db, dueno }) => {
+    const ficha = producto(db, 'Lavado completo', { precioCentavos: 2_000_000, controlaStock: false });
+    const lavado = { productoId: ficha.id, varianteId: unica(ficha) };
+    await dueno.put('/lavadero/config', { cobro: 'entrar' });
+    await dueno.post('/lavadero/entrada', {
+      patente: 'AA111AA',
+      tamano: 'chico',
+      servicios: [lavado],
+      lavador: 'Martín',
+    });
+  });
+  const { pagina, pulsar, teclear, enCampo, ventana } = t;
+  const lavadores = async () =>
+    (await t.leer('/lavadero')).lavados.map((l: { lavador: string }) => l.lavador);
+  const lavaron = ['MARTÍN'];
+  for (const [patente, tecla, lavador] of [
+    ['AA222AA', 'Control+p', 'MARTÍN'],
+    ['AA333AA', 'F4', 'MARTÍN'],
+    ['AA444AA', 'F4', 'MAR'],
+  ] as const) {
+    await pagina.getByRole('link', { name: 'Lavadero' }).click();
+    await enCampo('Patente');
+    await teclear(`${patente}\n`);
+    await dice(ventana).toContain('Es la primera vez que viene');
+    await pulsar('m', '1');
+    await ventana.getByLabel('Lavador').focus();
+    await teclear('mar');
+    if (lavador === 'MAR') {
+      await pagina.getByRole('option', { name: 'Es otra persona: MAR' }).waitFor();
+      await pulsar('ArrowDown', 'Enter');
+    }
+    await pulsar(tecla);
+    lavaron.push(lavador);
+    await expect.poll(lavadores).toEqual(lavaron);
+  }
+});
+
 test('the dose that is applied is the one that was picked among those due, not another of that pet', async () => {
   const t = await local('petshop', '/mascotas/dosis', async ({ dueno }) => {
     const { cuerpo } = await dueno.post('/clientes', { nombre: 'Carla Núñez' });

@@ -1,4 +1,5 @@
 import { Autocomplete, type AutocompleteProps } from '@mantine/core';
+import { flushSync } from 'react-dom';
 import { nombrePersona, normalizarBusqueda } from '#shared/formato.ts';
 
 interface Props
@@ -29,6 +30,12 @@ export function CampoPersona({ personas, valor, alCambiar, ...campo }: Props) {
       autoSelectOnBlur={esLaUnica}
       value={valor}
       onChange={alCambiar}
+      // The form's own keys take what is written, without leaving the field. Once another was picked, that stays.
+      onKeyDown={({ key, ctrlKey, currentTarget }) => {
+        const esDelFormulario = /^F\d/.test(key) || (ctrlKey && /^p$/i.test(key));
+        if (!esDelFormulario || !esLaUnica || !currentTarget.matches('[data-expanded]')) return;
+        flushSync(() => alCambiar(empiezan.join()));
+      }}
       {...campo}
     />
   );
