@@ -137,6 +137,25 @@ test.each([0, 250])(
   },
 );
 
+test('the size that is typed behind the name of an article is its own, also on a slow line', async () => {
+  const comercio = await comercioConPantallas('ropa');
+  const { dueno } = comercio;
+  const variantes = ['S Negro', 'S Blanco', 'M Negro', 'M Blanco'].map((uno) => {
+    const [talle, color] = uno.split(' ');
+    return { talle, color };
+  });
+  await dueno.post('/productos', { nombre: 'Remera', precioCentavos: 100_000, variantes });
+  const { pagina, teclear, pulsar } = await puestoDe(comercio, dueno, '/vender');
+  const { listo, total, registrada } = mirarMostrador(pagina);
+  await listo();
+  await demorarTodo(pagina, 250);
+  await teclear('remera\nm blanco\n');
+  await total('$ 1.000,00');
+  await pulsar('F9');
+  await registrada(1);
+  expect(await vendido(dueno)).toEqual(['1 Remera · M · Blanco']);
+});
+
 test('a key that waited counts, also where a scan comes right behind it, and none waits for an answer that never comes', async () => {
   const comercio = await comercioConPantallas('general');
   const { codigo: pan } = await cargar(comercio.dueno, 'Pan', 100, '7790000000017');
