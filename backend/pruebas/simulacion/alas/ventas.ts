@@ -44,6 +44,12 @@ const SE_PUEDE_REHACER = sql`
   AND NOT EXISTS (SELECT 1 FROM ordenes_trabajo WHERE venta_id = v.id AND estado = 'esperando')
   AND NOT EXISTS (SELECT 1 FROM diferencias_sin_conexion WHERE venta_id = v.id AND detalle LIKE 'Abono:%')`;
 
+/** Of a sale `v`: others came back between a return's annulment and its undoing, and each was rounded to what was left then. */
+const VOLVIO_DE_ANULADA = sql`
+  EXISTS (SELECT 1 FROM auditoria WHERE entidad = 'venta_anulada' AND deshecha_por IS NOT NULL AND entidad_id IN (
+            SELECT d.venta_id FROM venta_items suyo JOIN venta_items d ON d.devuelve_item_id = suyo.id
+            WHERE suyo.venta_id = v.id))`;
+
 const VENDIDAS: Anteriores = {
   tabla: sql`venta_items`,
   vigentes: sql`cantidad > 0 AND venta_id IN (SELECT id FROM ventas WHERE estado = 'cerrada')`,
@@ -252,7 +258,7 @@ export const VENTAS: Ala = {
             FROM venta_items d JOIN ventas dv ON dv.id = d.venta_id AND dv.estado = 'cerrada'
             WHERE d.devuelve_item_id IS NOT NULL GROUP BY 1) d ON d.id = i.id AND ROUND(i.cantidad + d.cantidad, 3) = 0
       GROUP BY v.id HAVING COUNT(*) = (SELECT COUNT(*) FROM venta_items WHERE venta_id = v.id AND cantidad > 0)
-        AND ABS(ganancia) > 0.0005`,
+        AND ABS(ganancia) > IIF(${VOLVIO_DE_ANULADA}, 1 + SUM(i.cantidad), 0.0005)`,
     'un renglón que volvió entero deja el stock como estaba, sea de lo que sea': sql`
       SELECT item, variante_id, SUM(cantidad) AS queda FROM (
         SELECT COALESCE(i.devuelve_item_id, i.id) AS item, s.variante_id, s.cantidad
