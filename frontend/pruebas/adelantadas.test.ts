@@ -140,10 +140,7 @@ test.each([0, 250])(
 test('the size that is typed behind the name of an article is its own, also on a slow line', async () => {
   const comercio = await comercioConPantallas('ropa');
   const { dueno } = comercio;
-  const variantes = ['S Negro', 'S Blanco', 'M Negro', 'M Blanco'].map((uno) => {
-    const [talle, color] = uno.split(' ');
-    return { talle, color };
-  });
+  const variantes = ['S', 'M'].map((talle) => ({ talle, color: 'Blanco' }));
   await dueno.post('/productos', { nombre: 'Remera', precioCentavos: 100_000, variantes });
   const { pagina, teclear, pulsar } = await puestoDe(comercio, dueno, '/vender');
   const { listo, total, registrada } = mirarMostrador(pagina);

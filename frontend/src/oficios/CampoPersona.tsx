@@ -16,6 +16,7 @@ export function CampoPersona({ personas, valor, alCambiar, ...campo }: Props) {
   const empiezan = [...llamadas].flatMap(([clave, nombre]) =>
     clave.startsWith(normalizarBusqueda(escrito)) ? nombre : [],
   );
+  const [suNombre = ''] = empiezan;
   const esLaUnica = escrito !== '' && empiezan.length === 1 && !llamadas.has(normalizarBusqueda(escrito));
   return (
     <Autocomplete
@@ -34,7 +35,7 @@ export function CampoPersona({ personas, valor, alCambiar, ...campo }: Props) {
       onKeyDown={({ key, ctrlKey, currentTarget }) => {
         const esDelFormulario = /^F\d/.test(key) || (ctrlKey && /^p$/i.test(key));
         if (!esDelFormulario || !esLaUnica || !currentTarget.matches('[data-expanded]')) return;
-        flushSync(() => alCambiar(empiezan.join()));
+        flushSync(() => alCambiar(suNombre));
       }}
       {...campo}
     />

@@ -44,7 +44,7 @@ const SE_PUEDE_REHACER = sql`
   AND NOT EXISTS (SELECT 1 FROM ordenes_trabajo WHERE venta_id = v.id AND estado = 'esperando')
   AND NOT EXISTS (SELECT 1 FROM diferencias_sin_conexion WHERE venta_id = v.id AND detalle LIKE 'Abono:%')`;
 
-/** Of a sale `v`: others came back between a return's annulment and its undoing, and each was rounded to what was left then. */
+/** Of a sale `v`: a return was annulled and stands again. What came back meanwhile was rounded to what was left then. */
 const VOLVIO_DE_ANULADA = sql`
   EXISTS (SELECT 1 FROM auditoria WHERE entidad = 'venta_anulada' AND deshecha_por IS NOT NULL AND entidad_id IN (
             SELECT d.venta_id FROM venta_items suyo JOIN venta_items d ON d.devuelve_item_id = suyo.id

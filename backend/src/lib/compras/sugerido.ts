@@ -65,7 +65,7 @@ export async function pedidoSugerido(
 
 /**
  * Nobody orders what is filled by opening bags: those are ordered, as what a pack brings is. But a bag without a minimum
- * never falls to it, and is asked for by what is sold out of it once none is left.
+ * never falls to it: once none is left, what it fills is asked for.
  */
 function enElMinimo(db: Base, productoIds: readonly number[]): number[] {
   return columna<number>(
